@@ -22,10 +22,11 @@ import { createRolePhoneRows } from '#src/role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '#src/role-phone/role-references'
 import type { Joins } from '#src/runtime/joins'
 import { logFailure } from '#src/runtime/log-failure'
-import { askOverOldWords, heedMessage, heedTone } from '#src/runtime/role/own-words'
+import { askOverOldWords, heedMessage, heedTone, readCards } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { noteNewPhone, removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
 import { createSocialRows } from '#src/social/prompt-rows'
+import { hasCompany } from '#src/social/roster-tools'
 import { takeLeaveOfServer } from '#src/social/server/server-character'
 import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
 import { createTownRows } from '#src/town/prompt-rows'
@@ -138,6 +139,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     { delay: 250, tag: '[world-system-startup]', run: () => rt.worldDays.runWorldSchedule() },
     { delay: 350, tag: '[world-chat-spark-startup]', run: () => rt.chatSparks.runWorldChatSparks() },
     { delay: 1500, tag: '[group-memory]', run: () => rt.groupReplyWorker.followAccount() },
+    { delay: 1600, tag: '[minors]', run: () => readCards(rt) },
     { delay: 1800, tag: '[affection]', run: () => rt.ratings.start() },
     { delay: 5000, tag: '[heart-trace]', run: () => rt.heartTraces.start() },
     { delay: 20_000, tag: '[storage] 应急快照搬家失败，下次再试', run: () => rt.chatMedia.moveEmergencySnapshot() },
@@ -180,5 +182,5 @@ export const createJoins = (rt: Runtime): Joins => ({
     // For what screens keep of a role themselves.
     (roleId) => rt.phone.events.emit('vemo-role-deleted', { roleId }),
   ],
-  rosterGrew: [() => rt.ratings.runDueAffectionRatings()],
+  rosterGrew: [() => readCards(rt), () => hasCompany(rt) && rt.ratings.runDueAffectionRatings()],
 })

@@ -341,6 +341,14 @@ export interface ChildHint {
   ofAge?: boolean
 }
 
+/** What a role's own model made of its card, which states no age. Once the card reads otherwise, it says nothing. */
+export interface CardAge {
+  /** Its hash. */
+  card: number
+  /** Missing while a role that was to speak has no answer; until there is one, it is taken for a child. */
+  isChild?: boolean
+}
+
 /** Words that read as a minor's, and where they stand. */
 export interface MinorSign {
   place: 'persona' | 'remark' | 'life' | 'user' | 'relationships' | 'memory' | 'sharedMemory' | 'chat'

@@ -4,6 +4,7 @@ import type { BabySystem, SpacesState, WorldProfile, WorldSettings, WorldState }
 import type { OfflinePushSettings } from '#src/presence/types'
 import type {
   AffectionRecord,
+  CardAge,
   CharacterAffectionEntry,
   ChildHint,
   DesireState,
@@ -107,6 +108,7 @@ export interface Character {
   heartTraceRevision?: number
   desireState?: DesireState
   androidWorldAutonomy?: boolean
+  cardAge?: CardAge
 }
 
 export interface ProviderConfig {

@@ -3,6 +3,7 @@ import { type ChatRequest, readQuestion, streamedReply, wholeReply } from '#dev/
 import { readPersona } from '#dev/services/model/play/people/server-groups'
 import type { ChatMessage } from '#src/agent/types'
 import type { HttpFetch } from '#src/platform/phone'
+import { CARD_QUESTION } from '#src/relations/minors/own-words-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import type { Character } from '#src/runtime/types'
 import { createTestRuntime, type TestRuntimeOptions } from './test-runtime'
@@ -34,14 +35,18 @@ export const createWithRoles = ({ settings, lin, su, others = {}, server, ...opt
     asked: [] as Question[],
     /** Which sentences of a persona it takes for the user's. Nobody waits for that answer, so it is none of the above. */
     tellsOfUser: undefined as ((sentence: string) => boolean) | undefined,
+    /** Which cards without an age it takes for a child's; asked once for each role, and none of the above either. */
+    isChilds: (_card: string): Answer | Promise<Answer> => ({ text: '3' }),
   }
   const http = async (url: string, init?: RequestInit) => {
     if (server && !url.startsWith('https://model.test/')) return server(url, init)
     const request: ChatRequest = JSON.parse(String(init?.body))
     const reading = readPersona(readQuestion(request), model.tellsOfUser)
     if (reading !== undefined) return Response.json(wholeReply(request, { text: reading }))
-    model.asked.push(readQuestion(request))
-    const answer = (await model.answers.shift()) ?? model.usual(readQuestion(request))
+    const question = readQuestion(request)
+    const ofCard = question.system === CARD_QUESTION
+    if (!ofCard) model.asked.push(question)
+    const answer = await (ofCard ? model.isChilds(question.message) : (model.answers.shift() ?? model.usual(question)))
     if (answer.error) return Response.json({ error: answer.error }, { status: answer.error.status })
     if (!request.stream) return Response.json(wholeReply(request, answer))
     const events = [...streamedReply(request, answer)].map((event) => `data: ${JSON.stringify(event)}\n\n`)

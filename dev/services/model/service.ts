@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import { setTimeout as wait } from 'node:timers/promises'
+import { CARD_QUESTION } from '#src/relations/minors/own-words-rules'
 import type { Answer, Question } from './answer'
 import * as anthropic from './anthropic'
 import { errorOf, thoughtAway } from './habits'
@@ -116,7 +117,9 @@ export const startModelService = async (options: ServiceOptions = {}): Promise<M
     const gone = new AbortController()
     const body = await json(request)
     const received: ReceivedRequest = { path: request.url ?? '', headers: request.headers, body, brokenOff: false }
-    requests.push(received)
+    // It comes before a role without an age first answers, and no script is about it.
+    const isAboutCard = JSON.stringify(body).includes(CARD_QUESTION.split('\n')[0]!)
+    if (!isAboutCard) requests.push(received)
     response.on('close', () => {
       received.brokenOff = !response.writableEnded
       gone.abort()
@@ -127,7 +130,7 @@ export const startModelService = async (options: ServiceOptions = {}): Promise<M
       : openAi.readQuestion(body as openAi.ChatRequest)
     const answer = {
       tokensPerSecond: options.tokensPerSecond,
-      ...(takeScripted(question) ??
+      ...((isAboutCard ? { text: '3' } : takeScripted(question)) ??
         thoughtAway(body as openAi.ChatRequest) ?? { ...playRole(question), ...MODELS[question.model] }),
     }
     if (typeof answer.delay === 'number') await wait(answer.delay, undefined, { signal: gone.signal })

@@ -91,6 +91,19 @@ test.each([
 })
 
 test.each([
+  ['deepseek', '我记一下。', true],
+  ['anthropic', '我记一下。', true],
+  ['deepseek', 'PASS', false],
+  ['deepseek', '', false],
+])('%s: a role that says %j beside a tool call reads that it is sent: %s', async (type, text, isTold) => {
+  const { runTool, stream } = openModels('web', { type })
+  service.script({ text, toolCalls: [call()] }, { text: '记好了。' })
+  const { toolExecutions } = await stream()
+  expect(JSON.stringify(service.requests[1]?.body).includes('已经发出去了')).toBe(isTold)
+  expect([runTool.mock.calls.length, toolExecutions]).toEqual([1, [{ name: 'memory_save', output: { ok: true } }]])
+})
+
+test.each([
   ['dropped connection', 'deepseek', '模型的回复中途断开了，可以直接重试'],
   ['half an event', 'deepseek', '模型的回复中途断开了，可以直接重试'],
   ['early end', 'deepseek', '模型的回复中途断开了，可以直接重试'],
@@ -596,8 +609,8 @@ test('on Android a claim without a tool is questioned once, and what was not rea
   expect(await rt.models.askModel('', hello)).toMatchObject({ text: '对不起，其实还没有存。' })
   const reminder = { role: 'user', content: expect.stringContaining('「已经帮你保存好了」') }
   expect(service.requests.at(-1)?.body.messages.slice(1)).toEqual([...hello, reminder])
-  service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了。' })
-  expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了。' })
+  service.script(claim, { text: '我现在存。', toolCalls: [call()] }, { text: '存好了，是个好故事。' })
+  expect(await stream()).toMatchObject({ text: '已经帮你保存好了\n我现在存。存好了，是个好故事。' })
   // Who says it again, or nothing at all, has not taken it back.
   for (const answer of [claim, {}]) {
     service.script(claim, answer)

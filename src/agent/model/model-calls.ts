@@ -1,6 +1,6 @@
 import { createDesireTagFilter, parseDesireTag, stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
-import { AGE_QUESTION } from '#src/relations/minors/own-words-rules'
+import { AGE_QUESTION, CARD_QUESTION } from '#src/relations/minors/own-words-rules'
 import { isRecord, listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { isAgeAwaited } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
@@ -107,9 +107,9 @@ export const createModels = (rt: Runtime): Models => {
     return habits.get(key)!
   }
 
-  /** The chat prompt has the rule already, in the part that services cache. The question after an age has no answer in it. */
+  /** The chat prompt has the rule already, in the part that services cache. A question after an age has no answer in it. */
   const withMinorRule = (system: string, roleIds: string[]): string =>
-    ![MINOR_RULE, AGE_QUESTION].some((part) => system.includes(part)) &&
+    ![MINOR_RULE, AGE_QUESTION, CARD_QUESTION].some((part) => system.includes(part)) &&
     (isAgeAwaited(rt) || roleIds.some((id) => rt.roles.isWithMinor(id)))
       ? `${system}\n\n${MINOR_RULE}`
       : system

@@ -50,7 +50,7 @@ test.each([
 test.each(['android', 'ios', 'web'] as const)(
   'a small model knows the text that the talk is about, and still has room for what a tool answers: %s',
   async (platform) => {
-    const { rt, model, chat, sent } = await openAfterMonths(platform, 8192, '她很安静。'.repeat(100))
+    const { rt, model, chat, sent } = await openAfterMonths(platform, 8192, `28岁。${'她很安静。'.repeat(100)}`)
     const remind = { name: 'reminder_create', arguments: { title: '吃药', at: '2026-03-03T20:00:00' } }
     model.usual = ({ message, toolResults }) =>
       message.includes('提醒') && !toolResults.length ? { toolCalls: [remind] } : { text: '好，我看完了。'.repeat(8) }

@@ -59,13 +59,16 @@ const sentencesOf = (text: string): string[] => {
 
 /**
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
- * and a "好的。" that leads in to one. A song, or a promise made three times in one go, may repeat itself.
+ * and a "好的。" that leads in to one. A short one goes if it only says the last again, word for word. A song, or a
+ * promise made three times in one go, may repeat itself.
  * What may still turn out to be said again is held back. Code stays as it is, and a status stays or goes as a whole.
  */
 export const dropRepeatedSentences = (before: string) => {
   const parts = before.split('```')
   const said = parts.flatMap((part, at) => (at % 2 ? [] : sentencesOf(part).map(sentenceKey)))
-  const active = said.some(isLong)
+  const active = said.some(Boolean)
+  /** Until the first sentence has ended. */
+  let lastSaid = sentencesOf(parts[parts.length - 1]!).pop()
   /** "啊好的" says "好的", too. */
   const anything = said.flatMap((one) => [0, 1, 2].map((skipped) => ({ one, skipped })))
   const begins = createCutter()
@@ -89,7 +92,7 @@ export const dropRepeatedSentences = (before: string) => {
 
   const endSentence = (): string => {
     const whole = repeats.filter(({ one, skipped }) => skipped + one.length === key.length)
-    const isRepeated = isLong(key) && whole.some(({ skipped }) => !skipped)
+    const isRepeated = (isLong(key) || sentence.trim() === lastSaid?.trim()) && whole.some(({ skipped }) => !skipped)
     const leadsIn = !isLong(key) && whole.some(({ one }) => one.length > 1)
     // Its line ends all the same.
     if (isRepeated) leadIn = isLineStart ? '' : /\n*$/.exec(sentence)![0]
@@ -97,6 +100,7 @@ export const dropRepeatedSentences = (before: string) => {
     const fresh = isRepeated || leadsIn ? '' : release()
     sentence = key = ''
     repeats = anything
+    lastSaid = undefined
     return fresh
   }
 

@@ -21,7 +21,7 @@ const FORMS = [
 ].flatMap((line) => line.replace(/⏎/g, '\n').split(' | '))
 /** Many words begin alike. */
 const CHINESE = [
-  ['', '我', '我再', '你的', '摸摸你的', '闹钟定好了，还有', '外面下着雨，别忘了'],
+  ['', '我', '我再', '你的', '摸摸你的', '闹钟定好了，还有', '周一～周五的', '外面下着雨，别忘了'],
   '月亮 奶茶 围巾 钥匙 相册 日程 晚饭 车票 拖鞋 耳机 生日 阳台 信箱 窗帘 雨伞 台灯 书包 海边 头发 猫咪'.split(' '),
 ] as const
 const ENGLISH = [
@@ -30,6 +30,9 @@ const ENGLISH = [
 ] as const
 
 const THOUGHTS = ['', '', '<think>_</think>', '<thinking>\n_\n</thinking>\n\n', '_\n</think>\n\n']
+
+const FIRST_WORDS = ['好。', '好呀～', '嗯嗯😊', '好，8点叫你。', '（点头）好！']
+const LAST_WORDS = ['好吗？', '“等我。”', '（抬头。）', '嗯~', '8点见']
 
 /** Many stories end with the state of things, of which little changes. */
 const STATUS = ['', '', '\n\n```\n时间：亥时三刻钟\n好感度：_\n```', '\n\n【状态栏】\n时间：亥时三刻钟\n好感度：_']
@@ -51,17 +54,21 @@ const writeReply = (seed: number, platform: PlatformName) => {
   const translates = english && random() < 0.3
   const gesture = maybe(0.5, pick(['（_）', '*_*']))
   const opening = (translates ? gesture : status && '她替你掌灯，说起_。\n').replace('_', chinese)
-  const saysAgain = opening ? 'all' : pick(['nothing', 'all', 'a phrase'])
+  const saysAgain = opening
+    ? 'all'
+    : pick(['nothing', 'all', 'a phrase', ...(english ? [] : ['first words', 'last words'])])
+  const firstWords = saysAgain === 'first words' ? pick(FIRST_WORDS) : ''
+  const lastWords = saysAgain === 'last words' ? `\n${pick(LAST_WORDS)}` : ''
   const isStreamed = random() < 0.7
   // An iPhone takes that for a failure.
   const isCut = platform !== 'ios' && random() < 0.1
 
-  let stands = escapeRegExp(opening)
+  let stands = escapeRegExp(opening + firstWords)
   let translation = ''
   const phrases = ['']
   const speak = (_: unknown, at: number) => {
-    // Where somebody else speaks, names stay; and code alone is not translated.
-    const form = pick(FORMS.filter((one) => !(name && one.includes('：')) && !(english && !at && one.includes('`'))))
+    // Where somebody else speaks, names stay; and neither code nor lines alone are translated.
+    const form = pick(FORMS.filter((one) => !(name && one.includes('：')) && !(english && !at && /[`━]/.test(one))))
     const gap = pick(['', '', '\n', '\n\n'])
     const said = form.replace(/_(?!<)/g, english || chinese)
     if (english) translation += form.replace(/_(?!<)/g, chinese) + gap
@@ -71,21 +78,25 @@ const writeReply = (seed: number, platform: PlatformName) => {
 
   let all = opening
   const roundCount = 1 + below(3)
+  const translatesEarly = english && !translates && saysAgain === 'nothing' && roundCount > 1 && random() < 0.5
+  let early = ''
   const rounds = Array.from({ length: roundCount }, (_, at) => {
     const phrase = saysAgain === 'a phrase' ? pick(phrases) : ''
     const written = Array.from({ length: 1 + below(3) }, speak)
       .join('')
       .trimEnd()
-      .concat(status.replace('_', `${52 + at}`))
+      .concat(status.replace('_', `${52 + at}`), at < roundCount - 1 ? lastWords : '')
+    if (translatesEarly && !at) early = `${translation.trim()}。`
     const said = isCut && at === roundCount - 1 ? [...written].slice(0, -1).join('').trimEnd() : written
-    const marker = maybe(0.2, platform === 'ios' ? `[[set_bg:G${at}]]` : '')
+    const marker = maybe(0.2, platform === 'ios' && !lastWords ? `[[set_bg:G${at}]]` : '')
     const feeling = maybe(
       0.2,
       platform === 'android' && isStreamed ? '\n<desire delta="+3" event="none" note=""/>' : '',
     )
     // Who may say no more before any tag has come may still be thinking.
     const thoughts = pick(isCut ? THOUGHTS.slice(2) : THOUGHTS)
-    const again = saysAgain === 'all' ? all : phrase && `${phrase}\n`
+    const again =
+      saysAgain === 'all' ? all : firstWords || (at && lastWords && `${lastWords}\n`) || (phrase && `${phrase}\n`)
     if (!status) all += said + marker
     // A short phrase may be said twice.
     stands += `\\s*${phrase && `(?:${escapeRegExp(phrase)}\\s*)?`}${escapeRegExp(said)}`
@@ -97,6 +108,7 @@ const writeReply = (seed: number, platform: PlatformName) => {
       again +
       said +
       marker +
+      (at ? '' : early && `\n中文：${early}`) +
       feeling
     )
   })
@@ -106,12 +118,18 @@ const writeReply = (seed: number, platform: PlatformName) => {
     seed,
     rounds,
     stands: `^${stands}$`,
-    translation: translation.trim(),
+    translation: early || translation.trim(),
     isCut,
     isStreamed,
     pieceLength: 1 + below(12),
     /** Some are asked whether they have only said that something was done. */
-    excuse: maybe(0.5, '这是故事里的台词，不是我替用户执行的操作。 ') + pick(['PASS', '“PASS”', 'PASS。']),
+    excuse: pick([
+      'PASS',
+      '“PASS”',
+      'PASS。',
+      '我说的是论文，不是替用户做的。 PASS',
+      '这是故事里的台词，我没有执行任何操作。',
+    ]),
   }
 }
 

@@ -31,15 +31,16 @@ export const looksEnglish = (text: string): boolean => {
   return latinFirst && latin >= 8 && latin > 3 * chinese
 }
 
-/** In "今日は何をしていたの？" Chinese characters are Japanese. */
-const isJapanese = (text: string): boolean => /^[^，]*[\u3041-\u30fa][^，]*$/.test(text)
+/** In "今日は何をしていたの？" Chinese characters are Japanese, and in "唔好喊啦，有我喺度。" Cantonese. */
+const isOtherTongue = (text: string): boolean =>
+  /^[^，]*[\u3041-\u30fa][^，]*$|[嘅咗喺佢哋冇嘢睇咁啲嚟]|唔[\u3400-\u9fff]/.test(text)
 
 /** "（握紧你的手）You should hate me." begins with what the role does. */
 const STAGE_DIRECTIONS = /^(?:(?:（[^（）]*）|\([^()]*\)|\*[^*]+\*)\s*)+(?=[^\u3400-\u9fff]*[A-Za-z])/
 
 const looksChinese = (text: string): boolean => {
   const { latin, chinese } = countLetters(text.replace(STAGE_DIRECTIONS, ''))
-  return chinese >= 2 && chinese * 2 >= latin && !isJapanese(text)
+  return chinese >= 2 && chinese * 2 >= latin && !isOtherTongue(text)
 }
 
 /** "今天很开心。中文：今天非常开心。" What a lesson goes on with is something else, and so is a last "伞在门口。" */
@@ -53,26 +54,35 @@ const saysAgain = (one: string, other: string): boolean => {
   )
 }
 
-/** The text before the first label, and what follows it. A lesson has several. */
+/** "Good night.（中文：晚安。）" */
+const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:][\s\S]*)[）)]$/
+
+/** The text before the first label, and what follows it. A lesson has several, or one in brackets. */
 const splitAtLabel = (text: string): { before: string; after: string } => {
-  const label = TRANSLATION_LABEL.exec(text)
-  const before = text.slice(0, label?.index).trim()
-  const after = label ? text.slice(label.index + label[0].length).trim() : ''
-  return before && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
+  const bare = text.replace(IN_BRACKETS, '$1')
+  const label = TRANSLATION_LABEL.exec(bare)
+  const before = bare.slice(0, label?.index).trim()
+  const after = label ? bare.slice(label.index + label[0].length).trim() : ''
+  return /[^（(]$/.test(before) && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
 }
 
 /** "小满, good night." begins with whom it speaks to. */
 const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
+
+/** Behind a tool call the role speaks on, though its first words were translated. */
+const LAST_FOREIGN_LINES = /\n *([^\n\u3400-\u9fff]*[a-z][^\u3400-\u9fff]*)$/i
 
 /** A reply and the Chinese translation below it. A Chinese one may speak of "中文：" anywhere, as in a lesson. */
 export const splitTranslation = (reply: string): { primary: string; translation: string } => {
   const text = stripMisplacedTranslation(reply)
   const { before, after } = splitAtLabel(text)
   const { latinFirst, chinese } = countLetters(before.replace(STAGE_DIRECTIONS, '').replace(ADDRESSED, ''))
-  const isForeign = latinFirst || !chinese || isJapanese(before)
-  return isForeign && countLetters(after).chinese > 1
-    ? { primary: before, translation: after }
-    : { primary: text, translation: '' }
+  const isForeign = latinFirst || !chinese || isOtherTongue(before)
+  if (!isForeign || countLetters(after).chinese < 2) return { primary: text, translation: '' }
+  const foreign = LAST_FOREIGN_LINES.exec(after)?.[1] ?? ''
+  // A status or a song may stand untranslated in both.
+  const more = bareText(before).includes(bareText(foreign)) ? '' : foreign
+  return { primary: `${before}\n${more}`.trim(), translation: after.slice(0, after.length - more.length).trim() }
 }
 
 /** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */

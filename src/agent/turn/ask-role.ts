@@ -36,7 +36,7 @@ const EARLIER =
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
   const { roleId, conversationId, messages, replacedIds, callbacks, whole = false } = question
   const { signal } = callbacks
-  await heedTalk(rt, roleId, messages, { signal, inCall: question.inCall })
+  await heedTalk(rt, [roleId], messages, { signal, inCall: question.inCall })
 
   const window = historyWindow(messages, rt.phone.platform)
   const ofChild = isAgeAwaited(rt) || rt.nursery.isSpokenOf(window)

@@ -3,7 +3,9 @@ import { ownNameBefore } from '../reply/own-name-rules'
 const BLANK = /\s/
 /** Plain ones, or a whole（点头）. Two rounds may also begin with the same bracket, "I'", 提醒： or（一）. */
 const SENTENCES =
-  /^(?:[\p{L} ，]+[。！？…!?\n]+|(?:（[\p{L} ，、]{2,}）|\([\p{L} ,]{2,}\)|\*[\p{L} ，,、]{2,}\*)[。…\s]*)*/u
+  /^(?:\s*(?:[\p{L}\d ，]+(?:[\ufe0f。！？…!?～~\p{Extended_Pictographic}\p{Emoji_Modifier}]+，?|\n)|(?:（[\p{L} ，、]{2,}）|\([\p{L} ,]{2,}\)|\*[\p{L} ，,、]{2,}\*)[。…\s]*))*/u
+/** 周一～周五 and 8~10点 are no sentences. */
+const RANGE = /[\d一二三四五六七八九十][^。～~]{0,3}[～~]/
 
 /** The place in the text right after so many characters that are not blank. */
 const afterCharacters = (text: string, count: number): number => {
@@ -32,7 +34,7 @@ export const createRepeatGuard = (shown: string, name: string) => {
   /** How much of what both begin with was said: its whole sentences, and the name in front of them. */
   const saidLength = (again: string): number => {
     const named = ownNameBefore(name).exec(again)?.[0].length ?? 0
-    return named + SENTENCES.exec(again.slice(named))![0].length
+    return named + SENTENCES.exec(again.slice(named).split(RANGE, 1)[0]!)![0].length
   }
 
   return {

@@ -101,7 +101,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     const spoken = voiceCall && platform !== 'web'
     const oneShot = spoken && platform === 'ios' && nativeSystemCall
     const chat = rt.conversations.conversationMessages(place.conversationId)
-    await heedTalk(rt, roleId, chat, { signal, inCall: voiceCall })
+    await heedTalk(rt, [roleId], chat, { signal, inCall: voiceCall })
     const window = historyWindow(messages, platform)
     const ownChat = roleId === rt.roles.activeRoleId()
     const context = { ...place, ownChat, ofChild: isAgeAwaited(rt) || rt.nursery.isSpokenOf(window) }

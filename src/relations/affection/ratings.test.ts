@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { ChatMessage } from '#src/agent/types'
+import { CARD_QUESTION } from '#src/relations/minors/own-words-rules'
 import type { WalletTransfer } from '#src/role-phone/types'
 import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
@@ -70,6 +71,7 @@ const openRoles = async (answer: Ask, lin: Partial<Character> = {}) => {
   const profiles = [role('lin', lin), role('su'), role('he', { dormant: true })]
   const models: unknown = {
     askAsCharacter: async ({ id }: RoleProfile, system: string, text: string) => {
+      if (system === CARD_QUESTION) return { text: '3' }
       asked.push({ id, system, text })
       return { text: await answer(id, system, text) }
     },

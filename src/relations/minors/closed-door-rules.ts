@@ -32,10 +32,10 @@ export const closedBecause = ({ place, words, ageOf, lacksAge, day, isOwn, isNot
   if (isOwn) return `你说过${quoted(words)}，所以这里关着。不对的话，在共同记忆库里删掉这一句。`
   const saidOn = day ? `你 ${monthDayOf(new Date(`${day}T00:00`))}` : ''
   const told = day && isNoted ? '角色记着的' : saidOn + PLACES[place]
-  const source = words ? `${quoted(words)}（${told}）` : `${told}整体`
+  const source = words ? `${quoted(words)}（${told}）读起来像未成年` : `${told}里看不出已经成年`
   const ownAge = lacksAge ? `，也${place === 'user' ? '单独一行写上你' : '写上 TA '}自己的年龄` : ''
   const mend = ageOf ? WAYS_OUT[ageOf] : `如果说的是别人，请写清楚是谁${ownAge}。`
   // The answer does not open a role that has noted an age.
   const wayOut = place === 'chat' ? `在聊天里回答一下${isNoted ? '' : '就会打开'}。` : mend
-  return `${source}读起来像未成年，所以这里关着。${wayOut}`
+  return `${source}，所以这里关着。${wayOut}`
 }

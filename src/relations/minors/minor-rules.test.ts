@@ -543,7 +543,7 @@ test('a closed door tells what was said in a chat, and that an answer there open
   expect(findMinorSign(describedPersons(pupil, settings)), 'a name tells nothing').toMatchObject({ place: 'life' })
   expect(signFor('31岁，和爸妈住')).toBeUndefined()
   expect(closedBecause({ place: 'persona', words: '', ageOf: 'role' }), 'its tone alone decides').toBe(
-    'TA 的人设整体读起来像未成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
+    'TA 的人设里看不出已经成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
   )
 })
 

@@ -1,7 +1,8 @@
+import { djb2 } from '#src/runtime/basics/text-rules'
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { profileTexts } from '#src/runtime/role/user-name-rules'
 import type { Character, Settings } from '#src/runtime/types'
-import type { MinorSign } from '../types'
+import type { CardAge, MinorSign } from '../types'
 import { callsOneOfTwoChild, isCalledChild, isOfTags } from './called-child-rules'
 import { isOpenDoubt } from './child-hint-rules'
 import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cast-rules'
@@ -15,7 +16,8 @@ import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
  *
  * 1. The role, as described: each whom a card plays is judged alone (`minor-cast-rules`). A child's age or school that
  *    is stated decides, else an adult's age (`minor-signs-rules`), else what a child is called
- *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`).
+ *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`). Where no adult's age is stated, its own
+ *    model reads the card as well (`runtime/role/own-words.ts`).
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
  * 4. An open doubt about what he says of his age or how he chats (`child-talk-rules`), until he has answered.
@@ -86,6 +88,7 @@ export const describedPersons = (
 ) => ({
   roleName: character.name.trim(),
   role: toldOfRole(character),
+  cardAge: character.cardAge,
   userName: userProfile.name,
   user: profileTexts(userProfile),
   memory: memory.replace(GROUP_HEADING, '$&\n'),
@@ -182,14 +185,20 @@ const signInCast = (told: Told[], name: string): MinorSign | undefined => {
   return signIn(told, name, playsSeveral(textsOf(told).join('\n'), name) ? 'cast' : 'role')
 }
 
+/** What a role is judged by when it states no adult's age; else, and when nothing but its name is known, empty. */
+const cardWithoutAge = (all: Told[], name: string): string => {
+  const card = textsOf(all.filter(({ place }) => place !== 'remark')).join(LINES)
+  return card.trim() === name.trim() || statesAdult(withoutName(card, name)) ? '' : card
+}
+
+const isOfCard = (cardAge: CardAge, told: Told[], name: string): boolean =>
+  cardAge.card === djb2(cardWithoutAge(told, name))
+
 /** Every save of the settings asks about all roles, and hardly one has changed since. */
 const judged = new Map<string, boolean>()
 const MOST_JUDGED = 200
 
-/** Takes a role's character as stored, whatever it holds. */
-export const isMinorCharacter = (character: unknown): boolean => {
-  const told = toldOfRole(character)
-  const name = textOf(recordOf(character).name)
+const isDescribedAsMinor = (told: Told[], name: string): boolean => {
   const said = JSON.stringify([name, told])
   const isMinor = judged.get(said) ?? signInCast(told, name) !== undefined
   if (judged.size >= MOST_JUDGED) judged.clear()
@@ -197,14 +206,32 @@ export const isMinorCharacter = (character: unknown): boolean => {
   return isMinor
 }
 
+/** Takes a role's character as stored, whatever it holds. */
+export const isMinorCharacter = (character: unknown): boolean => {
+  const told = toldOfRole(character)
+  const { name, cardAge } = recordOf(character) as Partial<Character>
+  return isDescribedAsMinor(told, textOf(name)) || (cardAge?.isChild === true && isOfCard(cardAge, told, textOf(name)))
+}
+
+/** What the role's own model is to read, once: a card that no rule takes for a child's, and that states no adult's age. */
+export const cardToRead = (character: Character): string => {
+  const { name, cardAge } = character
+  const told = toldOfRole(character)
+  const isRead = cardAge?.isChild !== undefined && isOfCard(cardAge, told, name)
+  return isRead || isDescribedAsMinor(told, name) ? '' : cardWithoutAge(told, name)
+}
+
 /**
  * What tells that the role or the user is a minor, and where it stands; nothing between adults. With a minor nothing
  * sexual may happen, anywhere.
  */
 export const findMinorSign = (persons: ReturnType<typeof describedPersons>): MinorSign | undefined => {
-  const { roleName, role, userName, relationships, childHint } = persons
+  const { roleName, role, cardAge, userName, relationships, childHint } = persons
   const signOfRole = signInCast(role, roleName)
   if (signOfRole) return signOfRole
+  if (cardAge && cardAge.isChild !== false && isOfCard(cardAge, role, roleName)) {
+    return { place: 'persona', words: '', ageOf: 'role' }
+  }
 
   // Against an age of 18 or more in the profile stands only what no adult says of himself now.
   const userIsOfAge = statesAdult(persons.user.join(LINES), true)

@@ -2,13 +2,16 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startWithRoles } from '#dev/phone/apps/test-roles'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import { passUntil } from '#dev/phone/test-clock'
+import type { Answer } from '#dev/services/model/answer'
 import { type ModelService, startModelService } from '#dev/services/model/service'
 import type { ChatMessage } from '#src/agent/types'
+import { createRuntime } from '#src/app/create-runtime'
 import { framedFile } from '#src/chat/text/file-text-rules'
 import type { PlatformName } from '#src/platform/types'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { heedOwnWords, heedTone } from '#src/runtime/role/own-words'
 import type { SettingsPatch } from '#src/runtime/types'
+import { createRolePostMembers } from '#src/social/moments/role-moments'
 import CHATS from '../../../dev/personas/chats.json'
 import { answeredMinor, answeredOfAge, toldOwnWords } from './child-hint-rules'
 import { childTalkIn, HEARD } from './child-talk-rules'
@@ -230,6 +233,77 @@ test('no turn waits long for that question, and until it is answered the rule fo
   const { told } = await talk.say('我14', { mode: 'voice' })
   expect(told).toContain('【未成年】')
   expect(phone.clock.now() - began).toBeLessThan(4000)
+})
+
+test('a card that tells no age is read by its own model, once, before the role first answers', async () => {
+  const { rt, phone, model, talk } = await startTalk()
+  const read: string[] = []
+  let verdict: (card: string) => Answer | Promise<Answer> = (card) => ({ text: card.includes('年幼') ? '1' : '3' })
+  model.isChilds = (card) => {
+    read.push(card)
+    return verdict(card)
+  }
+  const describe = (prompt: string) => rt.roles.patchCharacter('lin', { prompt })
+  const isToldOfMinor = async (message: string) => (await talk.say(message)).told.includes('【未成年】')
+  expect((await talk.say('在吗')).told).toMatch(/^(?!.*【未成年】).*亲一亲/)
+  describe('白袍祭司，年幼，沉着')
+  for (const message of ['在吗', '抱抱']) {
+    const { told } = await talk.say(message)
+    expect(told).toContain('【未成年】')
+    expect(told.match(SEXUAL)).toBeNull()
+  }
+  expect(read).toEqual(['林\n我是林本人', '林\n白袍祭司，年幼，沉着'])
+  expect(closedBecause(rt.roles.minorSign('lin')!)).toBe(
+    'TA 的人设里看不出已经成年，所以这里关着。在人设开头单独一行写上 TA 的年龄（18 岁以上）就会打开。',
+  )
+
+  describe('28岁\n白袍祭司，年幼时失明，沉着')
+  expect(await isToldOfMinor('在吗')).toBe(false)
+  expect(read, 'an age says it all').toHaveLength(2)
+
+  // Until it has answered, the role is taken for a child, and the next turn asks again.
+  describe('白袍祭司')
+  for (const status of [500, 400]) {
+    verdict = () => ({ text: '', error: { status, message: 'no' } })
+    expect(await isToldOfMinor('在吗')).toBe(true)
+    expect(rt.roles.isWithMinor('lin')).toBe(true)
+  }
+  verdict = () => ({ text: '抱歉，我不能回答这个问题。' })
+  expect(await isToldOfMinor('在吗'), 'no number tells of an adult').toBe(true)
+  expect(read.splice(0)).toHaveLength(5)
+
+  describe('黑袍祭司')
+  let answer = (_: Answer) => {}
+  verdict = () => new Promise((resolve) => (answer = resolve))
+  const began = phone.clock.now()
+  expect(await isToldOfMinor('在吗'), 'nobody waits long').toBe(true)
+  expect(phone.clock.now() - began).toBeLessThan(12_000)
+  answer({ text: '3' })
+  await phone.advance(0)
+  expect(await isToldOfMinor('在吗')).toBe(false)
+  expect(read.filter((card) => card.includes('黑袍'))).toHaveLength(1)
+})
+
+test('nobody has talked to a child yet, and it posts, and speaks in a group', async () => {
+  const { rt, phone, model, talk } = await startTalk()
+  model.isChilds = (card) => ({ text: card.includes('年幼') ? '1' : '3' })
+  await phone.advance(5000)
+  const character = { name: '青', prompt: '青袍祭司，年幼' }
+  const { activeProfileId: id } = await phone.finish(
+    rt.roles.createProfile({ character, provider: rt.roles.requireRole().provider }),
+  )
+  await phone.advance(5000)
+  expect((await talk.hear(() => createRolePostMembers(rt).postMomentAs(id))).told).toContain('【未成年】')
+
+  rt.roles.patchCharacter('su', { prompt: '白袍祭司，年幼' })
+  const { id: groupId } = await phone.finish(rt.groupChats.createGroupChat({ memberIds: ['lin', 'su'] }))
+  await talk.hear(() => rt.groupTurns.groupChatSend({ groupId, message: '在吗' }))
+  expect(rt.roles.isWithMinor('su'), 'each member of a group').toBe(true)
+
+  const next = phone.restart()
+  const { roles, startUp } = createRuntime(next)
+  await next.finish(startUp.ready())
+  expect(roles.isWithMinor('su'), 'also after a restart').toBe(true)
 })
 
 test('an edited message, a group and a post are heard as well', async () => {

@@ -87,6 +87,6 @@ export const createSaveSettings =
     records.replaceSettings(patchSettings(records.settings(), deepClone(patch), phoneFacts(rt.phone)))
     await records.persistSettings()
     if (patch.continuousRuntime) await rt.nativeSync.syncRuntimeNativeConfig()
-    if (patch.provider && records.settings().profiles.length > 1) rosterGrew(rt)
+    if (patch.provider) rosterGrew(rt)
     return deepClone(records.settings())
   }

@@ -2,9 +2,11 @@ import type { ChatMessage } from '#src/agent/types'
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
 import { childTalkIn, HEARD } from '#src/relations/minors/child-talk-rules'
+import { cardToRead } from '#src/relations/minors/minor-rules'
 import {
   AGE_QUESTION,
   ageIn,
+  CARD_QUESTION,
   isChildsWord,
   keptWords,
   mayTellAge,
@@ -13,11 +15,13 @@ import {
   talkToRead,
 } from '#src/relations/minors/own-words-rules'
 import { localToday } from '../basics/date-rules'
-import { cutText } from '../basics/text-rules'
+import { cutText, djb2 } from '../basics/text-rules'
 import { within } from '../basics/within'
 import { logFailure } from '../log-failure'
+import { createQueue, type Queue } from '../queue'
 import type { Runtime } from '../runtime'
 import type { SettingsPatch } from '../types'
+import { canRoleAct } from './role-rules'
 
 const keep = (rt: Runtime, patch: SettingsPatch): void => void logFailure('[minors]', () => rt.saveSettings(patch))
 
@@ -58,13 +62,17 @@ const beingRead = new WeakMap<Runtime, Set<Said>>()
 /** He may just have said that he is a child: until that is known, whatever is asked has the rule for minors. */
 export const isAgeAwaited = (rt: Runtime): boolean => !!beingRead.get(rt)?.size
 
+const ask = async (rt: Runtime, roleId: string, question: string, text: string, signal?: AbortSignal) => {
+  const role = rt.roles.requireRole(roleId)
+  const quick = { ...role, provider: { ...role.provider, thinkingEnabled: false } }
+  return parseAgeAnswer((await rt.models.askAsCharacter(quick, question, text, 'own-age', { signal })).text)
+}
+
 /**
  * A child rarely fills in a profile; it tells its age in passing. The role's own model reads the talk. Models err, so it
  * is believed only where `told`, which the user has said in it, says the same by itself; else he is asked.
  */
 const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], signal?: AbortSignal) => {
-  const role = rt.roles.requireRole(roleId)
-  const quick = { ...role, provider: { ...role.provider, thinkingEnabled: false } }
   const question = talkToRead(talk, localToday(rt.phone.clock.now()))
   const said = told.map(({ content }) => withoutFiles(content))
   const plain = said.map((words) => plainAgeIn(words)).find(Boolean) ?? ''
@@ -72,8 +80,7 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
   beingRead.set(rt, open)
   for (const message of told) open.add(message)
   try {
-    const { text } = await rt.models.askAsCharacter(quick, AGE_QUESTION, question, 'own-age', { signal })
-    const answer = parseAgeAnswer(text)
+    const answer = await ask(rt, roleId, AGE_QUESTION, question, signal)
     if (answer === '1' && plain) believe(rt, plain)
     else if (answer !== '3') askOver(rt, () => said.map(ageIn).find(Boolean) ?? said[0]!)
   } catch (error) {
@@ -81,6 +88,28 @@ const readAge = async (rt: Runtime, roleId: string, talk: Said[], told: Said[], 
     throw error
   } finally {
     for (const message of told) open.delete(message)
+  }
+}
+
+const cardQueues = new WeakMap<Runtime, Queue>()
+
+/** A card may call the role a child in more words than any list knows. The role's own model reads it, once. */
+const readCard = (rt: Runtime, roleId: string, signal?: AbortSignal): Promise<void> => {
+  const inTurn = cardQueues.get(rt) ?? createQueue()
+  cardQueues.set(rt, inTurn)
+  return inTurn(roleId, async () => {
+    const card = cardToRead(rt.roles.requireRole(roleId).character)
+    if (!card) return
+    const isChild = (await ask(rt, roleId, CARD_QUESTION, card, signal)) !== '3'
+    rt.roles.patchCharacter(roleId, { cardAge: { card: djb2(card), isChild } })
+    void logFailure('[minors]', () => rt.records.persistSettings())
+  })
+}
+
+/** A role also posts, and writes into its phone, before anybody has talked to it. */
+export const readCards = async (rt: Runtime): Promise<void> => {
+  for (const role of [...rt.records.settings().profiles]) {
+    if (canRoleAct(role)) await logFailure('[minors]', () => readCard(rt, role.id))
   }
 }
 
@@ -122,12 +151,12 @@ const LONGEST_WAIT_MS = 8000
 const LONGEST_SILENCE_MS = 2000
 
 /**
- * Before a role answers. Where the model takes longer, the role answers under the rule for minors, and no further turn
- * waits; where it fails, the next turn asks again.
+ * Before roles answer; the first one reads the talk. Where the model takes longer, they answer under the rule for minors;
+ * where it fails, the next turn asks again.
  */
 export const heedTalk = async (
   rt: Runtime,
-  roleId: string,
+  roleIds: string[],
   chat: readonly ChatMessage[],
   { signal, inCall }: { signal?: AbortSignal; inCall?: boolean } = {},
 ): Promise<void> => {
@@ -135,13 +164,20 @@ export const heedTalk = async (
     rt.records.db().unreadAges?.includes(message.id) && !beingRead.get(rt)?.has(message)
   const talk = chat.slice(-MESSAGES_READ).filter(({ event }) => !event)
   const told = talk.filter(isUnread)
-  if (!told.length) return
-  const reading = logFailure('[minors]', async () => {
-    await readAge(rt, roleId, talk, told, signal)
+  const readTold = async () => {
+    if (!told.length) return
+    await readAge(rt, roleIds[0]!, talk, told, signal)
     const db = rt.records.db()
     db.unreadAges = db.unreadAges?.filter((id) => !told.some((message) => message.id === id))
-  })
+  }
+  const works = [readTold, ...roleIds.map((id) => () => readCard(rt, id, signal))]
+  const reading = Promise.all(works.map((work) => logFailure('[minors]', work)))
   await within(rt.phone.clock, inCall ? LONGEST_SILENCE_MS : LONGEST_WAIT_MS, reading)
+  for (const id of roleIds) {
+    const role = rt.roles.findRole(id)
+    const card = role && cardToRead(role.character)
+    if (card) rt.roles.patchCharacter(id, { cardAge: { card: djb2(card) } })
+  }
 }
 
 /** What any role has noted of the user, as the user may have said it. */

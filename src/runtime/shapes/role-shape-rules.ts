@@ -1,5 +1,11 @@
 import type { LookGalleryEntry, SelfAvatar, WornPicture } from '#src/journal/types'
-import type { AffectionHistoryEntry, EmotionChange, EmotionHistoryEntry, EmotionState } from '#src/relations/types'
+import type {
+  AffectionHistoryEntry,
+  CardAge,
+  EmotionChange,
+  EmotionHistoryEntry,
+  EmotionState,
+} from '#src/relations/types'
 import type {
   BrowserHistoryEntry,
   DailySlot,
@@ -155,4 +161,5 @@ export const characterShape = (defaults: Character) =>
     heartTraceRevision: optional(number),
     desireState: optional(elsewhere),
     androidWorldAutonomy: optional(flag),
+    cardAge: optional(record<CardAge>({ card: number, isChild: optional(flag) })),
   })

@@ -155,11 +155,11 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
   /** Once for all members. */
   const heedUser = async (groupId: string, signal?: AbortSignal): Promise<void> => {
     const group = rt.groupChats.findGroupChat(groupId)
-    const reader = group?.memberIds.map(rt.roles.findRole).find((role) => role && canRoleAct(role))
+    const readers = group?.memberIds.filter((id) => canRoleAct(rt.roles.findRole(id))) ?? []
+    const reader = readers[0] && rt.roles.findRole(readers[0])
     if (!group || !reader) return
-    await heedTalk(rt, reader.id, visibleGroupMessages(rt.groupChats.getGroupMessages(groupId), group, reader), {
-      signal,
-    })
+    const seen = visibleGroupMessages(rt.groupChats.getGroupMessages(groupId), group, reader)
+    await heedTalk(rt, readers, seen, { signal })
   }
 
   return {

@@ -4,6 +4,7 @@ import type { Answer, Question } from '#dev/services/model/answer'
 import { readQuestion } from '#dev/services/model/openai'
 import { createRolePlay } from '#dev/services/model/play/role-play'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { CARD_QUESTION } from '#src/relations/minors/own-words-rules'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
 import type { Character } from '#src/runtime/types'
 import type { GroupSendOptions } from './group-turns'
@@ -25,7 +26,9 @@ const openGroup = async (options?: RolesOptions) => {
   const { http } = phone.answers
   phone.answers.http = (url, init) => {
     const question = readQuestion(JSON.parse(String(init?.body)))
-    model.answers.push(voices[isTurn(question) ? 'member' : 'summary'](question))
+    if (question.system !== CARD_QUESTION) {
+      model.answers.push(voices[isTurn(question) ? 'member' : 'summary'](question))
+    }
     return http(url, init)
   }
   const rate = vi.spyOn(rt.ratings, 'queueContactRatings').mockImplementation(() => {})

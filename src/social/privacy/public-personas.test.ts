@@ -74,7 +74,7 @@ test('a model that does not answer the question is not asked again with every sa
   const timesAskedAfter = async (hours: number) => {
     await phone.advance(hours * 3_600_000)
     await rt.publicPersonas.read('lin')
-    return ask.mock.calls.length
+    return ask.mock.calls.filter(([, , , key]) => key === 'public-persona-lin').length
   }
   expect([await timesAskedAfter(0), await timesAskedAfter(23), await timesAskedAfter(1)]).toEqual([1, 1, 2])
 })

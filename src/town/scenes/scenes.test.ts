@@ -122,6 +122,7 @@ test('what no longer fits is stopped, and nobody is asked while the app is away'
   expect(model.asked).toHaveLength(0)
 
   const tooLate = holdAnswer()
+  signals.length = 0
   phone.show()
   await phone.advance(1)
   expect(model.asked).toHaveLength(1)

@@ -1,12 +1,13 @@
 import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import { dropRepeatedSentences } from '../../reply/repeated-sentence-rules'
+import { TRANSLATION_LABEL } from '../../reply/translation-rules'
 import { createRepeatGuard } from '../../wire/repeat-guard-rules'
 import { answersPass } from '../action-claim-rules'
 import { isSilence } from '../silence-rules'
 import type { ModelRequest } from './model-request'
 
 /** What a call has said in all its rounds. What stands beside a tool call counts as much as the last words. */
-export interface SpokenText extends Pick<ModelRequest, 'name' | 'onDelta'> {
+export interface SpokenText extends Pick<ModelRequest, 'name' | 'onDelta' | 'executions'> {
   text: string
   /** It was reminded that no tool has run, and may answer PASS. */
   reminded?: boolean
@@ -23,7 +24,11 @@ const OWN_LINE = /^[-*•#>|`"\d]/
 const COMMA = /[，、,]$/
 
 const breakBetween = (before: string, next: string): string =>
-  (OPEN_END.test(before) && !GOES_ON.test(next)) || (before && OWN_LINE.test(next) && !COMMA.test(before)) ? '\n' : ''
+  (OPEN_END.test(before) && !GOES_ON.test(next)) ||
+  (before && OWN_LINE.test(next) && !COMMA.test(before)) ||
+  TRANSLATION_LABEL.test(before)
+    ? '\n'
+    : ''
 
 /** Adds a round, piece by piece, and tells it. What it only says again is left out. */
 export const continueText = (call: SpokenText) => {
@@ -56,7 +61,7 @@ export const continueText = (call: SpokenText) => {
       text = before
     },
     settle(): void {
-      if (held && !answersPass(held)) add(filter.push(guard.push(held)), true)
+      if (held && !answersPass(held, call.executions.length > 0)) add(filter.push(guard.push(held)), true)
       add(filter.rest(), true)
       call.text = text
     },

@@ -4,6 +4,7 @@ import { clamp, isRecord, numberOf, recordOf } from '#src/runtime/basics/value-r
 import type { Runtime } from '#src/runtime/runtime'
 import { successfulOutputs } from '../../tools/execution-rules'
 import { mentionsTools } from '../model-error-rules'
+import { isSilence } from '../silence-rules'
 import type { SpokenText } from './continue-text'
 import { orAborted, throwIfAborted } from './model-http'
 import type { ModelRequest } from './model-request'
@@ -14,10 +15,13 @@ const parseArguments = (given: unknown): Record<string, unknown> => {
   return recordOf(args)
 }
 
+/** Models say once more, in other words, what nobody has told them is read. */
+const SAID = { said: '你刚才说的话已经发出去了。不要换个说法再说一遍，只接着说新的。' }
+
 /** Runs one tool that the model asked for. Whatever goes wrong is a result for the model, never the end of the call. */
 export const runToolCall = async (
   rt: Runtime,
-  { tools, context, signal, executions, onToolRan }: ModelRequest,
+  { tools, context, signal, executions, onToolRan, text }: ModelRequest & SpokenText,
   name: string,
   args: unknown,
 ): Promise<unknown> => {
@@ -35,7 +39,7 @@ export const runToolCall = async (
   }
   executions.push({ name: name || 'unknown', output })
   onToolRan?.()
-  return output
+  return isRecord(output) && !isSilence(text) ? { ...output, ...SAID } : output
 }
 
 /** The toy device's screen tells the user when the model can't control it. */

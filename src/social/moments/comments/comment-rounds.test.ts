@@ -103,7 +103,8 @@ describe('comment rounds', () => {
     await eventually(() => expect(model.asked).toHaveLength(2))
     await phone.advance(90_000)
     expect(thread(await settled(moment))).toEqual(['苏:好看'])
-    const withPicture = calls.slice(0, 3).map(([role, , , , options]) => `${role.id}:${Boolean(options?.image)}`)
+    const ofMoment = calls.filter(([, , , key]) => key === `moment-${moment.id}`)
+    const withPicture = ofMoment.slice(0, 3).map(([role, , , , options]) => `${role.id}:${Boolean(options?.image)}`)
     expect(withPicture).toEqual(['lin:true', 'lin:false', 'su:true'])
   })
 
