@@ -75,6 +75,9 @@ test.each([
 test('people ask in their own words, and small talk brings nothing along', async () => {
   const { rt, phone, context, offeredFor } = await openTurns('web')
   await phone.finish(rt.roles.createProfile({ character: { name: '林小雨', userRemark: '阿姐' } }))
+  await phone.finish(rt.roles.createProfile({ character: { name: '周砚', userRemark: '男朋友' } }))
+  await phone.finish(rt.roles.createProfile({ character: { name: '陆川', userRemark: '老公' } }))
+  rt.roles.patchCharacter(context.roleId, { userRemark: '老公' })
   rt.records.settings().periodTracker.shareWithAi = true
   rt.records.settings().aiPhoneEnabled = true
   const asked: Record<string, string[]> = {
@@ -87,11 +90,19 @@ test('people ask in their own words, and small talk brings nothing along', async
       '打个电话给我',
       '15分钟后提醒我下楼拿外卖',
       '我先去洗澡，四十分钟后提醒我把面膜从冰箱拿出来',
+      '设个七点的闹钟，要赶早班飞机去上海开会',
+      'dentist on wednesday',
     ],
     post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
     transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
     notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥', '再写一页'],
-    record_period_log: ['我那个来了', '来事了，难受', '终于走了', '肚子坠坠的'],
+    record_period_log: [
+      '我那个来了',
+      '来事了，难受',
+      '终于走了',
+      '肚子坠坠的',
+      '姨妈中午到的，疼得在床上躺了整整一下午',
+    ],
     create_group_chat: ['组个群嘛', '小雨也来', '阿姐今天说什么了，我们刚才聊到一半就散了'],
     set_user_remark: ['给我取个外号', '以后就喊我老大'],
     block_character: ['别理小雨了', '把他屏蔽掉'],
@@ -130,6 +141,15 @@ test('people ask in their own words, and small talk brings nothing along', async
     '对门的老太太给我送了一碗饺子',
     '头发吹到一半睡着了',
     '出差第三天，想家里的狗',
+    '和老朋友吃了顿火锅',
+    '老公抱抱',
+    '你好优秀',
+    '来聊聊天呗',
+    '我在发呆',
+    '我要去图书馆',
+    '大不了辞职',
+    'aaaaa好烦',
+    '接下来下雨了',
   ]
   for (const text of smallTalk) expect(await offeredFor(text), text).toEqual(usual)
 
@@ -170,6 +190,10 @@ test('whoever takes up an offer gets what was offered', async () => {
     await rt.toolList.toolNamesForTurn([event, says('assistant', '还在忙吗'), says('user', '刚下班')], context),
   ).toEqual(usual)
 
+  // The answer's own words count as if they stood alone.
+  expect(await answered(['怎么啦？'], '你直接说')).toContain('voice_speak')
+
+  expect(await answered(['到家了吗？晚上想吃什么？'], '面条')).toEqual(usual)
   expect(await answered(['我给你按按肩膀。'], '舒服')).toEqual(usual)
   expect(await answered(['我今天领工资了。'], '好呀')).toEqual(usual)
   expect(await answered(['要不要我陪你？'], '好呀')).toEqual(usual)

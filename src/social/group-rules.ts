@@ -39,7 +39,7 @@ export const mentionQuery = (beforeCaret: string): string | undefined => /(?:^|\
 
 /** What brings the tools of groups into a turn, and those for breaking with a role. */
 export const GROUP_WORDS =
-  /(?:^|[^人一成合])群(?![众体岛山演])|拉[上进过]|[喊叫]上|来.{0,3}聊|一起聊|名册|有哪些角色|group/i
+  /(?:^|[^人一成合])群(?![众体岛山演])|拉[上进过]|[喊叫]上|[家他她都也]来.{0,3}聊|一起聊|名册|有哪些角色|group/i
 export const BLOCK_WORDS = /拉黑|黑名单|屏蔽|绝交|冷战|和好|好友|[删理回]了?[他她]|把[他她].{0,2}[删加]|block/i
 
 /** The group of exactly that name, else the first whose name contains it; without a name the first of all. */

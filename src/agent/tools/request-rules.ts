@@ -1,7 +1,7 @@
 /** What is no longer may ask for a thing by its name alone: "语音！" */
 const SHORT = 15
 /** "九点提醒我抢票", "三点去接孩子，我老是忘" */
-const TO_ROLE = /[你您咱]|[帮给替跟陪让叫喊醒]我|一下|忘|记[一录]|点[进开这]|\w\.\w{2}/
+const TO_ROLE = /[你您咱]|[帮给替跟陪让叫喊醒]我|提醒|闹钟|一下|忘|记[一录]|点[进开这]|\w\.\w{2}/
 /** "附近有没有药店" */
 const QUESTION = /[?？吧呗嘛吗哪啥]|什么|多[少久]|(.)[不没]\1/
 /** "新头像换好了，快去捧场" */
@@ -16,7 +16,7 @@ export const asksForSomething = (text: string): boolean =>
 
 /** To be given something, whatever it is: "给我看看", "再来一张". "我给你按按", told the other way round, offers nothing. */
 const REQUEST =
-  /(?:^|[\s，,。！!？?~…]|[快再来能请烦以宝呀吧嘛])[给帮让带]我|[给让]我(?:看|听|瞧|读|念|瞅|个|来)|[发来开唱叫喊录整甩换念]一?[个张段句声下]|\b(?:me|please)\b/i
+  /(?:^|[\s，,。！!？?~…]|[快再来能请烦以宝呀吧嘛])[给帮让带]我|[给让]我(?:看|听|瞧|读|念|瞅|个|来)|[发来开唱叫喊录整甩换念](?:一?[个张段句声]|一下)|\b(?:me|please)\b/i
 
 /** For a small tool that people ask for in more words than a pattern knows: any request brings it along. */
 export const orRequest =
@@ -24,8 +24,8 @@ export const orRequest =
   (wanted: string): boolean =>
     words.test(wanted) || REQUEST.test(wanted)
 
-/** "要不要听歌？", "给你转点钱", "那我就发了"; but "我领工资了" tells what the role has done. */
-const OFFER = /[?？]|[给帮替喊叫]你|我.?[就要会]|我(?!.*了)/
+/** "要不要听歌？", "给你转点钱", "那我就发了"; but "我领工资了" tells what the role has done, and "到家了吗？" only asks. */
+const OFFER = /要不|^(?!.*(?:什么|几[点号]|哪|多少|了[吗没])).*[?？]|[给帮替喊叫]你|我.?[就要会]|我(?!.*了)/
 const REFUSES = /^(?:不[用要了必]|算了|别了|no\b)/i
 /** "好呀，那你不许这么叫别人": what is longer says by itself what it wants. */
 const LONGEST_ANSWER = 12

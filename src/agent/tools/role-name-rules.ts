@@ -9,18 +9,19 @@ const nameKey = (name: unknown): string =>
 const overlap = (one: string, other: string): boolean =>
   Boolean(one && other) && (one.includes(other) || other.includes(one))
 
-/** Whether another role is spoken of, if only by its given name or by what the user calls it. */
-export const namesAnother = ({ profiles }: Settings, callerId: string, words: string): boolean =>
-  profiles
-    .filter(({ id }) => id !== callerId)
-    .flatMap(({ character }) => [character.name, character.userRemark])
-    .map((name) =>
-      name
-        .trim()
-        .toLowerCase()
-        .replace(/^[\u4e00-\u9fa5]{1,2}(?=[\u4e00-\u9fa5]{2}$)/, ''),
-    )
-    .some((name) => name.length > 1 && words.toLowerCase().includes(name))
+/** What a role is called: by its name, if only the given one, or as the user calls it. */
+const callNames = ({ character: { name, userRemark } }: RoleProfile): string[] =>
+  [name.trim().replace(/^[\u4e00-\u9fa5]{1,2}(?=[\u4e00-\u9fa5]{2}$)/, ''), userRemark.trim()].map((one) =>
+    one.toLowerCase(),
+  )
+
+/** Whether another role is spoken of. What the user calls the calling one, too, means that one: "老公". */
+export const namesAnother = ({ profiles }: Settings, callerId: string, words: string): boolean => {
+  const own = profiles.filter(({ id }) => id === callerId).flatMap(callNames)
+  return profiles
+    .flatMap(callNames)
+    .some((name) => name.length > 1 && !own.includes(name) && words.toLowerCase().includes(name))
+}
 
 /** Another role than the calling one, by a name as loose as models give it: "哥哥" when a relationship says who that is. */
 export const findCharacterByName = (

@@ -5,7 +5,8 @@ import { numberOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { MOST_SAVED_STICKERS, SAVED_STICKER_SIZE } from '../saved-sticker-rules'
 
-const STICKER_WORDS = /表情|贴[纸图]|收藏|[动斗梗存]图|[发来有要丢这].{0,6}图|[猫狗熊]头|存下来|收[着下好]|sticker/i
+const STICKER_WORDS =
+  /表情|贴[纸图]|收藏|[动斗梗存]图|[发来有要丢这].{0,6}图(?!书)|[猫狗熊]头|存下来|收[着下好]|sticker/i
 
 /** "这张你留着" names nothing: the picture has just been sent. */
 const inTurn: LocalTool['inTurn'] = (words, messages) =>

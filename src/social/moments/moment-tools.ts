@@ -14,7 +14,7 @@ import { everyRoleId, postCharacterMoment, postReadersNote } from './role-moment
 import { momentAuthorName, recordVoice } from './role-voice'
 
 const MOMENT_WORDS =
-  /[友发个]圈|pyq|动态|评论|赞|官宣|公开|文案|屏蔽|可见|九宫格|那条|[秀晒]|发[个一点的条说出]|[在都转]发/i
+  /[友发个]圈|pyq|动态|评论|赞|官宣|公开|文案|屏蔽|可见|九宫格|那条|(?:^|[^优])秀|晒(?!太阳)|(?:^|[^头])发[个一点的条说出]|[在都转]发(?![呆烧])/i
 
 const POSTING =
   '发一条朋友圈，用户和名册里的其他角色都能看到、点赞、评论。像真人一样用它：此刻的心情、日常的小事、不想私下对用户说的话。不用等人开口，有想记下来的感受就发，这会让你更真实。一两句话，口语化，符合你的人设。'
