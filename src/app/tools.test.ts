@@ -171,6 +171,7 @@ test('whoever takes up an offer gets what was offered', async () => {
     ['想喝奶茶吗？我给你转点钱。', '嗯嗯', 'transfer_to_user'],
     ['牙医是周四对吧，我给你记到日历里？', 'sure', 'calendar_event_create'],
     ['我可要发朋友圈炫耀了哦', '发吧', 'post_moment'],
+    ['我新存了一张小狗的表情包。要不要看？', '发来', 'send_saved_sticker'],
     ['那我以后叫你小月亮。', '好呀，那你不许这么叫别人', 'set_user_remark'],
   ]
   for (const [offer, answer, name] of accepted) expect(await answered([offer], answer), offer).toContain(name)

@@ -36,8 +36,9 @@ const MOST_OFFERED = 120
 export const acceptedOffer = (reply: string, answer: string): string => {
   if (answer.length > LONGEST_ANSWER || REFUSES.test(answer)) return ''
   const sentences = reply.match(/[^。！!?？\n]+[。！!?？\n]*/g) ?? []
+  // "我存了个表情包。要不要看？" names the thing first.
   return sentences
-    .filter((sentence) => OFFER.test(sentence))
+    .filter((sentence, at) => OFFER.test(sentence) || OFFER.test(sentences[at + 1] ?? ''))
     .join('')
     .slice(-MOST_OFFERED)
     .replace(/[你我]/g, (one) => (one === '你' ? '我' : '你'))
