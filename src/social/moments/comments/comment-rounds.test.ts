@@ -64,6 +64,12 @@ describe('comment rounds', () => {
     )
   })
 
+  it('ask whom the user calls in a post', async () => {
+    const { agent, askedRoles, settled } = await startWithMoments({ others: { a: {}, b: {}, c: {}, d: {} } })
+    await settled(await agent.postUserMoment('@d @ c 周六去不去'))
+    expect(askedRoles().slice(0, 2)).toEqual(['c', 'd'])
+  })
+
   it('end when only likes come, at their budget, and at sixty comments', async () => {
     const { rt, agent, model, settled, met } = await startWithMoments({ others: { qiu: {} } })
     model.usual = () => ({ text: '[赞]' })
