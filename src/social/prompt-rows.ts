@@ -16,7 +16,7 @@ const MORE_OF_GROUPS =
   '想看更完整的记录，用 read_group_chats；知道是哪个群就带上 groupTitle，没有需要就不要把所有群都翻一遍。'
 
 const MOMENTS =
-  '【朋友圈动态】这是最近的朋友圈和下面的评论，都是真实发生的。你可以聊起它们，包括谁在评论里说了什么、谁和谁拌了嘴。'
+  '【朋友圈动态】这是最近的朋友圈和下面的评论，都是真实发生的。你可以聊起它们，包括谁在评论里说了什么、谁和谁拌了嘴。在聊天里你看不到配图，也不能点赞、评论：要你去，得 TA 在那条下面 @ 你。你发出去的，你改不了也删不掉，TA 可以删。'
 
 export const createSocialRows = (rt: Runtime): PromptRows => {
   /** What is older stays out of the prompt. */

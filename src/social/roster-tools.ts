@@ -27,7 +27,7 @@ export const createRosterTool = (rt: Runtime): LocalTool => ({
   name: 'list_characters',
   title: '查看角色名册',
   description:
-    '查看用户创建的所有 AI 角色：名字、人设摘要、是否配好了模型。想知道这部手机里还住着谁，或者准备拉角色进群时，先看一眼。',
+    '查看用户创建的所有 AI 角色：名字、人设摘要、是否配好了模型。想知道这部手机里还住着谁，或者准备拉角色进群时，先看一眼。你没法私下给他们带话；对方也在的群里，可以用 send_group_message 说。',
   inputSchema: NO_INPUT,
   inTurn: aboutRoles(() => rt.records.settings(), GROUP_WORDS, BLOCK_WORDS),
   offered: () => hasCompany(rt),

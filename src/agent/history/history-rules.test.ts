@@ -48,6 +48,11 @@ test('the window takes the newest messages that fit, and always what the newest 
     ],
     ['a long message after a long answer alone', [user('a'), role(story), user(long + long)], [long + long]],
     ['what the role has written unasked', [role('a'), role('b', { proactive: true }), user('c')], ['b', 'c']],
+    [
+      'what made a role write unasked beside the 16',
+      [...turns.slice(1), user('e', { event: true }), role('p', { proactive: true })],
+      [...turns.slice(2).map(({ content }) => content), 'e', 'p'],
+    ],
     ['replies only: the newest', [role('a'), role('b')], ['b']],
     ['nothing', [], []],
   ]

@@ -60,7 +60,9 @@ export const historyWindow = <Message extends CallMessage>(
   platform: PlatformName,
   mostTokens = HISTORY_MAX_TOKENS,
 ): Message[] => {
-  const newest = withLyricsOnce(messages.slice(-HISTORY_MAX_MESSAGES))
+  // What made a role speak unasked takes no place beside its words, or a few of them push out the talk.
+  const counted = messages.flatMap(({ event }, at) => (event && messages[at + 1]?.proactive ? [] : at))
+  const newest = withLyricsOnce(messages.slice(counted.at(-HISTORY_MAX_MESSAGES)))
   let start = newest.length
   let taken = 0
   let total = 0

@@ -28,7 +28,11 @@ const allGroups = (rt: Runtime) => rt.records.db().groupChats
 const groupsOf = (rt: Runtime, roleId: string) => allGroups(rt).filter(({ memberIds }) => memberIds.includes(roleId))
 const namesIn = (rt: Runtime, { memberIds }: GroupChat) => memberIds.map((id) => rt.roles.profileName(id))
 const titleIn = (input: ToolInput) => textOf(input.groupTitle).trim()
-const byTitle = (groups: GroupChat[], title: string) => findNamed(groups, (group) => group.title, title)
+/** 「跨年火锅」 is also called 跨年火锅群. */
+const byTitle = (groups: GroupChat[], title: string) => {
+  const find = (name: string) => findNamed(groups, (group) => group.title, name)
+  return find(title) ?? find(title.replace(/(..)群聊?$/, '$1'))
+}
 
 /** Without a title a role means the group in which it has its turn, else the last active one of its own, or of all. */
 const usualGroup = (rt: Runtime, { roleId, conversationId }: ToolContext): GroupChat | undefined =>

@@ -351,7 +351,9 @@ test('roles found groups, invite, read and leave by name', async () => {
   })
   await expect(use('invite_to_group_chat', { memberNames: ['王'], groupTitle: '茶' }, nan)).rejects.toThrow('王')
   expect(group().memberIds).toEqual(['lin', 'su', nan])
-  expect(await use('read_group_chats', { groupTitle: '茶' }, nan)).toMatchObject({ groups: [{ recentMessages: [] }] })
+  expect(await use('read_group_chats', { groupTitle: '茶话会群' }, nan)).toMatchObject({
+    groups: [{ recentMessages: [] }],
+  })
 
   await use('create_group_chat', { memberNames: ['苏'], title: '第三个' })
   expect(await use('read_group_chats', {})).toMatchObject({

@@ -47,6 +47,8 @@ export const commentRules = ({ moment, role, userName, calledOn, maySpeak }: Com
   const isNamed = userName !== '用户'
   const address = isNamed ? '称呼 TA 用名字' : '对 TA 说话就用“你”'
   const asAuthor = moment.authorId === role.id ? '这是你自己发的动态，别人来评论了，你可以回应、护自己、或回怼。' : ''
+  // Who it is hidden from must not be named here, or the role would tell.
+  const others = moment.hiddenFromIds.length ? '已经在评论区里的人，不要 @ 别人' : '其他角色'
   return linesOf([
     `你在 Vemo 的朋友圈评论区。「${userName}」是真人本尊、是你最在意的那个人（${address}，别叫"用户"）。像真人一样说话：一句话、口语化、带情绪、保持你的人设。${asAuthor}`,
     !moment.likes.includes(role.id) &&
@@ -55,7 +57,7 @@ export const commentRules = ({ moment, role, userName, calledOn, maySpeak }: Com
       '- 你还可以用**语音**回这一条：在回复最前面单独写 [语音]，后面接上要说的话，系统会用你自己的声音发出去。留给情绪比较满、想让人听见语气的时候；日常搭话用文字就好。这条动态下你的语音机会有限，用掉就没了（除非用户又来评论），所以别急着用。',
     `- 如果「${userName}」本人在评论区说了话（尤其是对你说、或者提到你），优先回应 TA，别冷落真人去顾着跟别的 AI 吵。`,
     '- 如果评论区有别的角色（尤其在暗示或明抢跟用户的关系）让你不爽，你可以直接怼回去、争风吃醋、阴阳怪气，符合你人设就大胆说。',
-    `- 你可以在评论里 @ 某个人来点名（写成"@名字"，可以是${isNamed ? ` ${userName} 或` : ''}其他角色），被你 @ 的人多半会回你。想回复评论区某个人时，就直接在开头 @ TA 的名字。`,
+    `- 你可以在评论里 @ 某个人来点名（写成"@名字"，可以是${isNamed ? ` ${userName} 或` : ''}${others}），被你 @ 的人多半会回你。想回复评论区某个人时，就直接在开头 @ TA 的名字。`,
     '- 先看一眼自己已经发过的评论；如果已经表达过同一个意思，就别换词或标点重复再发。',
     '- 实在没什么想接、也不想点赞的时候，才输出 PASS 这四个字母。',
     calledOn && '- 注意：刚才有人点名 @ 了你或在回复你，除非实在无话可说，否则请回应一句，不要 PASS。',

@@ -64,6 +64,14 @@ describe('comment rounds', () => {
     )
   })
 
+  it('ask whom the user calls in a post, and call nobody from whom it is hidden', async () => {
+    const { agent, model, askedRoles, settled } = await startWithMoments({ others: { a: {}, b: {}, c: {}, d: {} } })
+    await settled(await agent.postUserMoment('@d @ c 周六去不去', [], ['su']))
+    expect(askedRoles().slice(0, 2)).toEqual(['c', 'd'])
+    expect(model.asked[0]!.system).toContain('可以是 小满 或已经在评论区里的人，不要 @ 别人')
+    expect(model.asked[0]!.system).not.toContain('苏')
+  })
+
   it('end when only likes come, at their budget, and at sixty comments', async () => {
     const { rt, agent, model, settled, met } = await startWithMoments({ others: { qiu: {} } })
     model.usual = () => ({ text: '[赞]' })

@@ -45,9 +45,10 @@ export const createCommentRounds = (rt: Runtime): CommentRounds => {
 
   const calledByUser = (moment: Moment, names: string[]): string[] => {
     const comment = latestUserComment(moment)
-    if (!comment) return []
-    const answered = moment.comments.filter(({ id }) => id === comment.replyToId).map(({ authorId }) => authorId)
-    const called = namesCalled(comment.content, names)
+    const words = comment ?? (moment.authorId === 'user' ? moment : undefined)
+    if (!words) return []
+    const answered = moment.comments.filter(({ id }) => id === comment?.replyToId).map(({ authorId }) => authorId)
+    const called = namesCalled(words.content, names)
     return [...profiles().flatMap((role) => (called.includes(nameOf(role)) ? role.id : [])), ...answered]
   }
 
