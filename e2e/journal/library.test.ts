@@ -57,6 +57,10 @@ journey(
     await press(page, 'G1')
     const note = '"><img src=x onerror=alert(1)>'
     await page.locator('#lib-note').fill(note)
+    for (const way of ['返回', '关闭', '发到聊天']) {
+      await press(page, way)
+      await page.getByRole('alertdialog', { name: '不保存就离开？' }).getByText('继续编辑').click()
+    }
     await press(page, '保存备注')
     await hear(page, '备注已保存')
     await press(page, '设为背景')
@@ -65,7 +69,9 @@ journey(
     await page.locator('body.chat-on-picture').waitFor()
     await page.keyboard.press('Escape')
     await press(page, note)
+    await page.locator('#lib-note').fill('另一句')
     await press(page, '发到聊天')
+    await page.getByRole('alertdialog', { name: '不保存就离开？' }).getByText('离开', { exact: true }).click()
     await library(page).waitFor({ state: 'hidden' })
     await page.locator('#messages .me img.pic').waitFor()
     await page.locator('#send:enabled').waitFor({ state: 'attached' })

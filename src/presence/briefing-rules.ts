@@ -8,6 +8,13 @@ export const hoursBetweenMessages = ({ messageMinHours, messageMaxHours }: Setti
   maxH: messageMaxHours || 8,
 })
 
+/** Some services refuse empty messages. A role would copy a note for its own picture, so that one is left out. */
+const inWords = (message: ChatMessage): ChatMessage | undefined => {
+  const { role, content, image } = message
+  if (role === 'user') return content || !image ? message : { ...message, content: '[图片]' }
+  return role === 'assistant' && content ? message : undefined
+}
+
 /** The last things said under each key, oldest first. One walk from the end: this runs after every save. */
 export const lastWords = (
   messages: readonly ChatMessage[],
@@ -19,8 +26,9 @@ export const lastWords = (
   for (let at = messages.length - 1, open = found.size; at >= 0 && open > 0; at--) {
     const message = messages[at]!
     const words = found.get(keyOf(message))
-    if (!words || words.length === count || message.event || !['user', 'assistant'].includes(message.role)) continue
-    if (words.unshift(message) === count) open -= 1
+    if (!words || words.length === count || message.event) continue
+    const said = inWords(message)
+    if (said && words.unshift(said) === count) open -= 1
   }
   return found
 }

@@ -20,7 +20,7 @@ export const speakAloud = (rt: Runtime, given: unknown): string => {
 export const createSpeakTool = (rt: Runtime): LocalTool => ({
   name: 'voice_speak',
   title: '朗读文字',
-  description: '用设备自带的声音，把一小段文字读出来。',
+  description: '用设备自带的声音，把一小段文字读出来。读过的话不会留在聊天里，你以后也看不到：同时写在回复里。',
   inputSchema: inputSchema({ text: { type: 'string', maxLength: 300, description: '要读的文字，最多 300 字' } }, [
     'text',
   ]),

@@ -13,6 +13,7 @@ import { type ModelService, startModelService } from '#dev/services/model/servic
 import type { ServiceFault } from '#dev/services/practice-service'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { buildOfflinePushProfiles } from '../ios/role-briefs'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { buildProactiveProfiles } from './proactive-profiles'
 
@@ -110,6 +111,16 @@ describe('the scheduler of the phone', () => {
     const minor = await profileWith(true, '十五岁。')
     expect(minor).toMatchObject({ minH: 4, maxH: 8 })
     expect(minor.system).toBe(`你是林。十五岁。\n对方的称呼是用户。\n【此前对话摘要】\n她怕黑。\n${MINOR_RULE}`)
+  })
+
+  test('hears of a picture without words, and sends no message without any', async () => {
+    const place = { conversationId: 'c', characterId: 'lin', content: '', image: 'chat-media/a.png' }
+    const conversations = [{ id: 'c', characterId: 'lin' }]
+    const messages = ['user', 'assistant'].map((role) => ({ id: role, role, ...place }))
+    const { rt } = await open({}, {}, { conversations, messages })
+    const told = [{ role: 'user', content: '[图片]' }]
+    expect(buildProactiveProfiles(rt)[0]!.history).toEqual(told)
+    expect(buildOfflinePushProfiles(rt)[0]!.recent).toMatchObject(told)
   })
 
   test('knows the days that come while the app is closed, by their dates', async () => {

@@ -8,7 +8,7 @@ import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import type { VemoImageLibrary } from '../../types'
 import markup from './library.html?raw'
 import { listHtml } from './list'
-import { pictureHtml } from './picture'
+import { mayLeavePicture, pictureHtml } from './picture'
 import { listedItems, type Visit } from './visit'
 import './library.css'
 
@@ -16,7 +16,10 @@ const ID = 'ios-image-library'
 const BATCH = 12
 const PICTURES_AT_ONCE = 48
 
-const stepBack = (visit: Visit) => (visit.selectedId && !visit.busy ? visit.show('') : visit.close())
+const leave = async (visit: Visit, go: () => void) => (visit.busy || (await mayLeavePicture())) && go()
+
+const stepBack = (visit: Visit) =>
+  leave(visit, () => (visit.selectedId && !visit.busy ? visit.show('') : visit.close()))
 
 const frameHtml = (visit: Visit) => {
   const item = visit.items.find(({ id }) => id === visit.selectedId)
@@ -28,7 +31,7 @@ const frameHtml = (visit: Visit) => {
         <p class="small">IMAGES WE KEEP</p>
         <h1 class="cut">${item ? '这张图片' : `${name}的图库`}</h1>
       </div>
-      <button class="icon-button" aria-label="关闭" ?disabled=${visit.busy} @click=${visit.close}>${icon('close')}</button>
+      <button class="icon-button" aria-label="关闭" ?disabled=${visit.busy} @click=${() => leave(visit, visit.close)}>${icon('close')}</button>
     </header>
     <fieldset class="lib-main" ?disabled=${visit.busy}>
       ${item ? keyed(item.id, pictureHtml(visit, item)) : listHtml(visit, name)}

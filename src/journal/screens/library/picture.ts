@@ -6,6 +6,7 @@ import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import type { IconName } from '#src/ui/icons/names'
 import { ask } from '#src/ui/overlays/dialog'
+import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { isIos } from '#src/ui/web-view/platform'
@@ -21,6 +22,17 @@ const HOME_PAGES: [HomeBgKind, string][] = [
 ]
 
 const isOfActiveRole = ({ roleId }: Visit): boolean => roleId === agent().getSettings().activeProfileId
+
+/** Asks where a note was typed and not saved. */
+export const mayLeavePicture = async (): Promise<boolean | undefined> => {
+  const field = selectElement<HTMLInputElement>('#lib-note')
+  return !field || field.value.trim() === field.defaultValue.trim() || askToLeave()
+}
+
+const leaving =
+  (action: Action): Action =>
+  async (visit, item) =>
+    (await mayLeavePicture()) && action(visit, item)
 
 const saveNote: Action = async (visit, { id, image }) => {
   await agent().setLibraryImageNote(visit.roleId, id, selectElement<HTMLInputElement>('#lib-note')!.value)
@@ -113,7 +125,7 @@ export const pictureHtml = (visit: Visit, item: ImageLibraryItem) => {
       <span class="label">贴在哪一页</span>
       <select class="input" id="lib-journal-target">${targets.map(({ label }) => html`<option>${label}</option>`)}</select>
     </label>
-    <button class="button wide" @click=${run(stickOn(targets))}>贴上并调整位置</button>
+    <button class="button wide" @click=${run(leaving(stickOn(targets)))}>贴上并调整位置</button>
   `
   return html`
     <figure class="lib-photo">
@@ -123,14 +135,14 @@ export const pictureHtml = (visit: Visit, item: ImageLibraryItem) => {
     <div class="lib-note">
       <label class="field">
         <span class="label">图片备注</span>
-        <input class="input voice" id="lib-note" maxlength=${LOOK_NOTE_MAX} placeholder="告诉他这是什么" autocomplete="off" .value=${note} />
+        <input class="input voice" id="lib-note" maxlength=${LOOK_NOTE_MAX} placeholder="告诉他这是什么" autocomplete="off" .defaultValue=${note} .value=${note} />
       </label>
       <button class="reach" @click=${run(saveNote)}>保存备注${galleryId ? '' : '并存入图库'}</button>
     </div>
-    ${visit.pick ? html`<button class="button wide" @click=${run(handOver)}>贴到当前手帐</button>` : nothing}
+    ${visit.pick ? html`<button class="button wide" @click=${run(leaving(handOver))}>贴到当前手帐</button>` : nothing}
     <div class="ledger lib-uses">
       ${tileHtml('image', '设为背景', offerBackgrounds, options === 'background')}
-      ${tileHtml('chat', '发到聊天', sendToChat)}
+      ${tileHtml('chat', '发到聊天', leaving(sendToChat))}
       ${tileHtml('smile', '收藏为表情包', keepAsSticker)}
       ${tileHtml('book', '贴到手帐', offerJournalPages, Array.isArray(options))}
     </div>
