@@ -76,6 +76,6 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
 
   memory({ role, memoryTokens }) {
     const text = rt.memories.promptText(role.id, memoryTokens)
-    return text && `【固定记忆】\n${text}`
+    return text && `【固定记忆】从旧到新；说法不一时，以后面的为准。\n${text}`
   },
 })
