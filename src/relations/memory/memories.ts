@@ -2,7 +2,7 @@ import { mostForMemory } from '#src/agent/summary/compaction-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
-import { promptUserName } from '#src/runtime/role/user-name-rules'
+import { formerNamesText, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
 import {
@@ -22,7 +22,8 @@ export interface Memories {
   linesOf(roleId: string): MemoryEntry[]
   /**
    * So many of the last lines that it was told, and a little of its own days, below their months; for a prompt outside
-   * of its own chat. The first line names its child: never beside desire, nor where other people read the answer.
+   * of its own chat. The first lines name its child, and what the user was called before: never beside desire, nor
+   * where other people read the answer.
    */
   lastLinesOf(roleId: string, count: number, more?: { namesChild?: boolean }): string[]
   /** The same with all lines that its model has room for. */
@@ -62,6 +63,12 @@ export const createMemories = (rt: Runtime): Memories => {
     return [`- 你和${userName}一起养着一个宝宝，叫「${rt.nursery.babyOf(roleId, '').name}」。`]
   }
 
+  /** What it has to know before it reads them. */
+  const firstLinesOf = (roleId: string): string[] => {
+    const formerNames = formerNamesText(rt.records.settings())
+    return [...childLineOf(roleId), ...(formerNames ? [`- ${formerNames}`] : [])]
+  }
+
   const toldLinesOf = (roleId: string) => withoutOldLooksBack(linesOf(roleId)).map(asTold)
   const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
     memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens, rt.phone.clock.now())
@@ -89,14 +96,14 @@ export const createMemories = (rt: Runtime): Memories => {
   return {
     linesOf,
     lastLinesOf: (roleId, count, { namesChild = true } = {}) => [
-      ...(namesChild ? childLineOf(roleId) : []),
+      ...(namesChild ? firstLinesOf(roleId) : []),
       ...linesByMonth(lastLines(toldLinesOf(roleId), count), rt.phone.clock.now()),
     ],
     fittingLinesOf(roleId) {
       const lines = toldLinesOf(roleId)
       const { leftOut } = within(roleId, undefined, lines)
       const fitting = lines.filter((line) => !leftOut.includes(line))
-      return [...childLineOf(roleId), ...linesByMonth(fitting, rt.phone.clock.now())]
+      return [...firstLinesOf(roleId), ...linesByMonth(fitting, rt.phone.clock.now())]
     },
     promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),
