@@ -1,5 +1,4 @@
 import { DAY_MS, monthDayOf, zoneText } from '#src/runtime/basics/date-rules'
-import { formerNamesText } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { DialogueLanguage } from '#src/runtime/types'
 import { createAbilitiesRow } from './abilities-row'
@@ -44,10 +43,10 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
 
   roleName: ({ role }) => role.character.name && `你的名字是「${role.character.name}」。`,
 
-  userName: ({ userName }) =>
+  userName: ({ role, userName }) =>
     (userName &&
       `跟你说话的这个人叫「${userName}」。称呼 TA 就用这个名字，或者你们之间亲昵的叫法；别用冷冰冰的「用户」，TA 是一个具体的人。`) +
-    formerNamesText(rt.records.settings()),
+    rt.memories.formerNamesOf(role.id),
 
   locationRule: ({ toolNames }) =>
     toolNames?.includes('get_current_location')

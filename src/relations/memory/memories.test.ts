@@ -138,6 +138,7 @@ test('whoever is called something else now is still the one whom the memories na
     true,
   ])
   expect(memories.lastLinesOf('lin', 1, { namesChild: false }), 'other people read it').toEqual(['- 小鹿对青霉素过敏'])
+  expect(memories.formerNamesOf('su'), 'it has never heard of him').toBe('')
 })
 
 test('a line that could not be saved is not remembered', async () => {

@@ -28,6 +28,8 @@ export interface Memories {
   lastLinesOf(roleId: string, count: number, more?: { namesChild?: boolean }): string[]
   /** The same with all lines that its model has room for. */
   fittingLinesOf(roleId: string): string[]
+  /** Whom it knows by an old name of the user's. */
+  formerNamesOf(roleId: string): string
   /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
   promptText(roleId: string, mostTokens?: number): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
@@ -63,13 +65,21 @@ export const createMemories = (rt: Runtime): Memories => {
     return [`- 你和${userName}一起养着一个宝宝，叫「${rt.nursery.babyOf(roleId, '').name}」。`]
   }
 
+  const toldLinesOf = (roleId: string) => withoutOldLooksBack(linesOf(roleId)).map(asTold)
+
+  const formerNamesOf: Memories['formerNamesOf'] = (roleId) => {
+    const settings = rt.records.settings()
+    const persona = rt.roles.findRole(roleId)?.character.prompt ?? ''
+    const lines = toldLinesOf(roleId).map(({ content }) => content)
+    return formerNamesText(settings, [persona, settings.sharedMemory.content, ...lines].join('\n'))
+  }
+
   /** What it has to know before it reads them. */
   const firstLinesOf = (roleId: string): string[] => {
-    const formerNames = formerNamesText(rt.records.settings())
+    const formerNames = formerNamesOf(roleId)
     return [...childLineOf(roleId), ...(formerNames ? [`- ${formerNames}`] : [])]
   }
 
-  const toldLinesOf = (roleId: string) => withoutOldLooksBack(linesOf(roleId)).map(asTold)
   const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
     memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens, rt.phone.clock.now())
 
@@ -95,6 +105,7 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
+    formerNamesOf,
     lastLinesOf: (roleId, count, { namesChild = true } = {}) => [
       ...(namesChild ? firstLinesOf(roleId) : []),
       ...linesByMonth(lastLines(toldLinesOf(roleId), count), rt.phone.clock.now()),
