@@ -154,6 +154,8 @@ export interface Settings {
   /** A copy of the active role's provider. */
   provider: ProviderConfig
   userProfile: UserProfile
+  /** What the user was called before, the last one first. Memories and old talk know him by them. */
+  formerUserNames?: string[]
   relationships: RelationshipLink[]
   sharedMemory: { enabled: boolean; content: string }
   childHint?: ChildHint

@@ -43,9 +43,10 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
 
   roleName: ({ role }) => role.character.name && `你的名字是「${role.character.name}」。`,
 
-  userName: ({ userName }) =>
-    userName &&
-    `跟你说话的这个人叫「${userName}」。称呼 TA 就用这个名字，或者你们之间亲昵的叫法；别用冷冰冰的「用户」，TA 是一个具体的人。`,
+  userName: ({ role, userName }) =>
+    (userName &&
+      `跟你说话的这个人叫「${userName}」。称呼 TA 就用这个名字，或者你们之间亲昵的叫法；别用冷冰冰的「用户」，TA 是一个具体的人。`) +
+    rt.memories.formerNamesOf(role.id),
 
   locationRule: ({ toolNames }) =>
     toolNames?.includes('get_current_location')
@@ -76,6 +77,6 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
 
   memory({ role, memoryTokens }) {
     const text = rt.memories.promptText(role.id, memoryTokens)
-    return text && `【固定记忆】\n${text}`
+    return text && `【固定记忆】从旧到新；说法不一时，以后面的为准。\n${text}`
   },
 })

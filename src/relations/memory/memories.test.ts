@@ -127,6 +127,20 @@ test('each month of the memory has a heading, unless all is of this one', async 
   })
 })
 
+test('whoever is called something else now is still the one whom the memories name', async () => {
+  const { rt, memories, after, saveAs } = await openMemories()
+  for (const name of ['小鹿', '林老师']) await after(rt.saveSettings({ userProfile: { name } }))
+  await saveAs('lin', '小鹿对青霉素过敏')
+  const isToldIn = (text: string) => text.includes('林老师以前叫「小鹿」')
+  expect(isToldIn(rt.prompts.buildChatPrompt('lin', '2026-10-08'))).toBe(true)
+  expect([memories.lastLinesOf('lin', 1), memories.fittingLinesOf('lin')].map(String).map(isToldIn)).toEqual([
+    true,
+    true,
+  ])
+  expect(memories.lastLinesOf('lin', 1, { namesChild: false }), 'other people read it').toEqual(['- 小鹿对青霉素过敏'])
+  expect(memories.formerNamesOf('su'), 'it has never heard of him').toBe('')
+})
+
 test('a line that could not be saved is not remembered', async () => {
   const { rt, memories, texts } = await openMemories()
   rt.records.persistDb = async () => {

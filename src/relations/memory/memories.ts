@@ -2,7 +2,7 @@ import { mostForMemory } from '#src/agent/summary/compaction-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'
-import { promptUserName } from '#src/runtime/role/user-name-rules'
+import { formerNamesText, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
 import {
@@ -22,11 +22,14 @@ export interface Memories {
   linesOf(roleId: string): MemoryEntry[]
   /**
    * So many of the last lines that it was told, and a little of its own days, below their months; for a prompt outside
-   * of its own chat. The first line names its child: never beside desire, nor where other people read the answer.
+   * of its own chat. The first lines name its child, and what the user was called before: never beside desire, nor
+   * where other people read the answer.
    */
   lastLinesOf(roleId: string, count: number, more?: { namesChild?: boolean }): string[]
   /** The same with all lines that its model has room for. */
   fittingLinesOf(roleId: string): string[]
+  /** Whom it knows by an old name of the user's. */
+  formerNamesOf(roleId: string): string
   /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
   promptText(roleId: string, mostTokens?: number): string
   /** How many lines a role still takes before its memory is full. What the user types comes in all the same. */
@@ -63,6 +66,20 @@ export const createMemories = (rt: Runtime): Memories => {
   }
 
   const toldLinesOf = (roleId: string) => withoutOldLooksBack(linesOf(roleId)).map(asTold)
+
+  const formerNamesOf: Memories['formerNamesOf'] = (roleId) => {
+    const settings = rt.records.settings()
+    const persona = rt.roles.findRole(roleId)?.character.prompt ?? ''
+    const lines = toldLinesOf(roleId).map(({ content }) => content)
+    return formerNamesText(settings, [persona, settings.sharedMemory.content, ...lines].join('\n'))
+  }
+
+  /** What it has to know before it reads them. */
+  const firstLinesOf = (roleId: string): string[] => {
+    const formerNames = formerNamesOf(roleId)
+    return [...childLineOf(roleId), ...(formerNames ? [`- ${formerNames}`] : [])]
+  }
+
   const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
     memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens, rt.phone.clock.now())
 
@@ -88,15 +105,16 @@ export const createMemories = (rt: Runtime): Memories => {
 
   return {
     linesOf,
+    formerNamesOf,
     lastLinesOf: (roleId, count, { namesChild = true } = {}) => [
-      ...(namesChild ? childLineOf(roleId) : []),
+      ...(namesChild ? firstLinesOf(roleId) : []),
       ...linesByMonth(lastLines(toldLinesOf(roleId), count), rt.phone.clock.now()),
     ],
     fittingLinesOf(roleId) {
       const lines = toldLinesOf(roleId)
       const { leftOut } = within(roleId, undefined, lines)
       const fitting = lines.filter((line) => !leftOut.includes(line))
-      return [...childLineOf(roleId), ...linesByMonth(fitting, rt.phone.clock.now())]
+      return [...firstLinesOf(roleId), ...linesByMonth(fitting, rt.phone.clock.now())]
     },
     promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),

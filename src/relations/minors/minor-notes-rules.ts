@@ -49,7 +49,8 @@ const withWord = (notes: string, name: string, word: string): string => (name ? 
 
 interface Persons {
   roleName: string
-  userName: string
+  /** The one he has now, and older ones. */
+  userNames: string[]
   userIsOfAge?: boolean
   /** 满了: only an age speaks against it, and none of the user's youth that a role has noted. */
   saysOfAge?: boolean
@@ -62,8 +63,9 @@ interface Persons {
  * as is a user of age. In a memory "她" is one of the two as well; in a note about other people it is not.
  */
 export const notesTellOfMinor = (notes: string, persons: Persons): boolean => {
-  const { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs, place } = persons
-  return withMarks(withWord(withWord(notes, userName, '用户'), roleName, 'ta '))
+  const { roleName, userNames, userIsOfAge, saysOfAge, pronounsAreOurs, place } = persons
+  const ofUser = userNames.reduce((told, name) => withWord(told, name, '用户'), notes)
+  return withMarks(withWord(ofUser, roleName, 'ta '))
     .replace(AGE_OF_PET, '')
     .split('\n')
     .some((told) => {

@@ -599,6 +599,11 @@ test.each([
   expect(involvesMinor(role, { ...settings, sharedMemory: { enabled: true, content } })).toBe(minor)
 })
 
+test('a note of the user names him as he was called then', () => {
+  const renamed = { ...settings, formerUserNames: ['小鹿'] }
+  expect([renamed, settings].map((told) => involvesMinor(role, told, '- 小鹿才15岁'))).toEqual([true, false])
+})
+
 test('a noted age decides whatever the user has answered, unless the note tells of his youth: that asks', () => {
   const judge = (memory: string, ofAge = false, content = '') => {
     const childHint = { day: '2026-03-02', words: '我爸来查房了', ofAge }

@@ -80,16 +80,17 @@ export const describedPersons = (
   character: Character,
   {
     userProfile,
+    formerUserNames = [],
     relationships,
     sharedMemory,
     childHint,
-  }: Pick<Settings, 'userProfile' | 'relationships' | 'sharedMemory' | 'childHint'>,
+  }: Pick<Settings, 'userProfile' | 'formerUserNames' | 'relationships' | 'sharedMemory' | 'childHint'>,
   memory = '',
 ) => ({
   roleName: character.name.trim(),
   role: toldOfRole(character),
   cardAge: character.cardAge,
-  userName: userProfile.name,
+  userNames: [userProfile.name, ...formerUserNames],
   user: profileTexts(userProfile),
   memory: memory.replace(GROUP_HEADING, '$&\n'),
   sharedMemory: sharedMemory.content,
@@ -226,7 +227,7 @@ export const cardToRead = (character: Character): string => {
  * sexual may happen, anywhere.
  */
 export const findMinorSign = (persons: ReturnType<typeof describedPersons>): MinorSign | undefined => {
-  const { roleName, role, cardAge, userName, relationships, childHint } = persons
+  const { roleName, role, cardAge, userNames, relationships, childHint } = persons
   const signOfRole = signInCast(role, roleName)
   if (signOfRole) return signOfRole
   if (cardAge && cardAge.isChild !== false && isOfCard(cardAge, role, roleName)) {
@@ -244,12 +245,14 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
     }
     const told = persons.user.map((text): Told => ({ place: 'user', text: text.replace(DEPENDANT, '') }))
     const isMinded = mindsUser(textsOf(role).join('\n'))
-    return signIn(told, userName, 'user') ?? (isMinded ? { ...findSign(role, mindsUser), ageOf: 'user' } : undefined)
+    return (
+      signIn(told, userNames[0]!, 'user') ?? (isMinded ? { ...findSign(role, mindsUser), ageOf: 'user' } : undefined)
+    )
   }
 
   const notes = (place: Told['place'], text: string, pronounsAreOurs: boolean) => {
     const judge = (lines: string, saysOfAge?: boolean) =>
-      notesTellOfMinor(lines, { roleName, userName, userIsOfAge, saysOfAge, pronounsAreOurs, place })
+      notesTellOfMinor(lines, { roleName, userNames, userIsOfAge, saysOfAge, pronounsAreOurs, place })
     const tells = (lines: string) => judge(lines, childHint?.ofAge)
     if (!tells(text)) return undefined
     const sign = findSign([{ place, text }], tells, [LINES])
@@ -276,9 +279,9 @@ export const findMinorSign = (persons: ReturnType<typeof describedPersons>): Min
 
 /** The first line in which a role, a minor itself or not, has noted that the user is one. */
 export const notedOfUser = (persons: ReturnType<typeof describedPersons>): string => {
-  const { roleName, userName, user, memory } = persons
+  const { roleName, userNames, user, memory } = persons
   const tells = (lines: string, userIsOfAge: boolean) =>
-    notesTellOfMinor(lines, { roleName, userName, userIsOfAge, pronounsAreOurs: true, place: 'memory' })
+    notesTellOfMinor(lines, { roleName, userNames, userIsOfAge, pronounsAreOurs: true, place: 'memory' })
   if (statesAdult(user.join(LINES), true)) return ''
   return trimmed(memory.split(LINES).find((line) => tells(line, false) && !tells(line, true)) ?? '')
 }

@@ -63,6 +63,18 @@ test('a field is replaced whole and completed from the defaults; the active role
   expect(settings.activeProfileId).toBe('lin')
 })
 
+test('the last names of the user are kept, but none that he or a role bears now', async () => {
+  const { save } = await start()
+  const namesAfter = async (patch: SettingsPatch) => (await save(patch)).formerUserNames
+  expect(await namesAfter({ userProfile: { name: '林深' } }), 'he had told none').toEqual([])
+  expect(await namesAfter({ character: { userName: '小鹿' } })).toEqual(['林深'])
+  expect(await namesAfter({ userProfile: { name: '' } })).toEqual(['小鹿', '林深'])
+  expect(await namesAfter({ userProfile: { name: '小鹿' } })).toEqual(['林深'])
+  expect(await namesAfter({ character: { name: '林深' } })).toEqual([])
+  for (const name of ['一', '二', '三']) await save({ userProfile: { name } })
+  expect(await namesAfter({ userProfile: { name: '四' } })).toEqual(['三', '二', '一'])
+})
+
 test('roles can change their order, but none can get lost', async () => {
   const { rt, save } = await start()
   const [lin, qiao] = rt.roles.getProfiles()

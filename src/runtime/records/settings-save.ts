@@ -3,6 +3,7 @@ import type { PhoneFacts } from '#src/platform/types'
 import { followNames } from '#src/relations/link-name-rules'
 import { deepClone } from '../basics/clone-rules'
 import { rosterGrew } from '../role/roster-grew'
+import { toldUserName } from '../role/user-name-rules'
 import type { Runtime } from '../runtime'
 import type { RoleProfile, Settings, SettingsPatch, UserProfile } from '../types'
 import { normalizeSettings } from './settings-rules'
@@ -63,6 +64,14 @@ const namesIn = ({ userProfile, profiles }: Settings): Map<string, string> =>
     ...profiles.map(({ id, character }) => [id, character.name.trim()] as const),
   ])
 
+const MOST_FORMER_NAMES = 3
+
+/** Without those that he or a role bears now. */
+const formerNames = ({ userProfile, formerUserNames = [] }: Settings, now: Map<string, string>): string[] => {
+  const names = new Set([toldUserName(userProfile.name), ...formerUserNames])
+  return [...names].filter((name) => name && ![...now.values()].includes(name)).slice(0, MOST_FORMER_NAMES)
+}
+
 const patchSettings = (current: Settings, patch: SettingsPatch, facts: PhoneFacts): Settings => {
   const { character: _character, provider: _provider, profiles, activeProfileId: _active, ...fields } = patch
   const isActive = ({ id }: RoleProfile) => id === current.activeProfileId
@@ -77,7 +86,12 @@ const patchSettings = (current: Settings, patch: SettingsPatch, facts: PhoneFact
   }
   const user = patchUser(current.userProfile, patch)
   const settings = normalizeSettings(user ? showUser(next, user) : next, facts)
-  return { ...settings, relationships: followNames(settings.relationships, namesIn(current), namesIn(settings)) }
+  const names = namesIn(settings)
+  return {
+    ...settings,
+    formerUserNames: formerNames(current, names),
+    relationships: followNames(settings.relationships, namesIn(current), names),
+  }
 }
 
 export const createSaveSettings =

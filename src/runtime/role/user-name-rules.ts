@@ -32,6 +32,13 @@ export const personaOf = ({ name, prompt }: Character, userName: string): string
 export const promptUserName = ({ userName }: Character, { userProfile }: Pick<Settings, 'userProfile'>): string =>
   toldUserName(userName) || toldUserName(userProfile.name) || '用户'
 
+/** Whom the old names in what a role knows mean; it learns no others. Never for what other people read. */
+export const formerNamesText = ({ userProfile, formerUserNames = [] }: Settings, known: string): string => {
+  const old = formerUserNames.flatMap((name) => (known.includes(name) ? `「${name}」` : [])).join('、')
+  const user = toldUserName(userProfile.name) || '用户'
+  return old && `${user}以前叫${old}：人设、记忆和旧记录里叫这个名字的，就是同一个人。旧名字只用来认人，不主动提起。`
+}
+
 export const userDisplayName = ({ userProfile, character }: Settings): string =>
   (userProfile.name || character.userName || NO_NAME).trim() || NO_NAME
 

@@ -61,6 +61,7 @@ export const settingsShape = (defaults: Settings) =>
     character: elsewhere,
     provider: elsewhere,
     userProfile: record<UserProfile>({ name: text, avatar: text, personality: words, background: words }),
+    formerUserNames: optional(texts),
     relationships: rows(
       record<RelationshipLink>({ id: text, left: words, type: words, right: words, background: words }),
     ),

@@ -45,9 +45,10 @@ test('a short secret is told of nobody, under no name, and what one says of ones
   const chat = { conversationId: 'c', characterId: 'lin', createdAt: 1, role: 'user' as const }
   for (const content of [...secrets, ...everyday]) rt.messages.append({ ...chat, id: content, content })
   await rt.memories.remember('lin', 'assistant', ['用户得了乙肝', '睡觉要开小夜灯'])
+  await rt.saveSettings({ userProfile: { name: '林老师' } })
   const passes = async (words: string) => (await wordsForOthers(rt, 'lin', words)) !== null
 
-  for (const name of ['她', 'TA ', '小满', '小懒虫', '海边的人', '{{user}}']) {
+  for (const name of ['她', 'TA ', '小满', '林老师', '小懒虫', '海边的人', '{{user}}']) {
     const told = [
       `听说${name}怀孕了`,
       `${name}得了乙肝，怎么办`,
@@ -64,6 +65,7 @@ test('a short secret is told of nobody, under no name, and what one says of ones
   for (const words of ['我到家了，今天好累', '天气预报说下雨了，早点休息', '我想吃火锅了'])
     expect([words, await passes(words)]).toEqual([words, true])
   expect(await passes('她睡觉要开小夜灯')).toBe(false)
+  expect(await wordsForOthers(rt, 'lin', '小满和林老师都困了')).toBe('TA和TA都困了')
 })
 
 /** The numbers of the lines that hold one of these. */

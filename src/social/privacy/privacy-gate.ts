@@ -219,13 +219,13 @@ const personasInRoster = (rt: Runtime, readerId: string, userName: string): stri
 export const privateLinesOf = async (rt: Runtime, roleId: string) => {
   const shown = await rt.publicPersonas.textOf(roleId)
   const { character } = rt.roles.requireRole(roleId)
-  const { userProfile, sharedMemory } = rt.records.settings()
+  const { userProfile, formerUserNames = [], sharedMemory } = rt.records.settings()
   const ownName = promptUserName(character, rt.records.settings())
   const personaBeyond = (text: string): string[] => {
     const read = personaOf({ ...character, prompt: text }, ownName)
     return clausesOf(personaOf(character, ownName)).filter((clause) => !read.includes(clause.trim()))
   }
-  const calledInTexts = [...CALLED_BY_ALL, ownName]
+  const calledInTexts = [...CALLED_BY_ALL, ownName, ...formerUserNames]
   /** Whoever passes on 用户考研没考上 says it of her, or only a part. */
   const asPassedOn = (line: string): string[] => [
     line,

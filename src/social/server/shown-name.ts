@@ -28,7 +28,8 @@ export const CALLED_BY_ALL = ['用户', '主人']
  */
 export const withoutPrivateName = async (rt: Runtime, roleId: string, text: string): Promise<string> => {
   const remark = rt.roles.findRole(roleId)?.character.assistantRemark ?? ''
-  const names = [remark, rt.records.settings().userProfile.name].map(toldUserName)
+  const { userProfile, formerUserNames = [] } = rt.records.settings()
+  const names = [remark, userProfile.name, ...formerUserNames].map(toldUserName)
   const said = names.filter((name) => name.length > 1 && !CALLED_BY_ALL.includes(name) && text.includes(name))
   if (!said.length) return withShownUserName(rt, text)
   const shown = await askShownName(rt)
