@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import { openByNotification, to } from '../chatting'
-import { journey } from '../journey'
+import { journey, waitForHome } from '../journey'
 import { leave, notifications, tap } from '../notified'
 import { button, reads } from '../steps'
 import { storeChats } from '../stored-chats'
@@ -100,6 +100,23 @@ journey("a role's room does not wait for its day to be stored", 'ios', async ({ 
   })
   await page.locator('.is-sheet .is-card').first().waitFor()
   await page.locator('.is-caption').filter({ hasNotText: '今天还没有可显示的日程' }).waitFor()
+})
+
+journey("what the user has in the calendar is told as that, not as the role's doing", 'android', async ({ start }) => {
+  const page = await start()
+  await page.evaluate(async () => {
+    const dinner = { title: '和妈妈吃饭', startAt: Date.now(), endAt: Date.now() + 3_600_000 }
+    await window.MorvikAgent.request('/calendar-events', { method: 'POST', body: JSON.stringify(dinner) })
+    await window.MorvikAgent.saveWorldSettings({ enabled: true })
+    await window.MorvikAgent.generateWorldTimelineNow()
+  })
+  await page.reload()
+  await waitForHome(page)
+  await page.locator('[data-home-page="home-touch"]').tap()
+  await page.locator('#home-atmos-doing', { hasText: /^日历上：和妈妈吃饭$/ }).waitFor()
+  expect(await page.locator('#home-atmos-tags').textContent()).not.toContain('你也在场')
+  await page.locator('#home-world').tap()
+  await reads(page, '.is-caption', '日历上：和妈妈吃饭')
 })
 
 journey('a role begins to live by the habits that were saved with it', 'web', async ({ start }) => {

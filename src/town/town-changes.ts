@@ -8,6 +8,7 @@ import { isDormant } from '#src/runtime/role/role-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { advanceInvitations, noteMeetings, respondInvitation } from './invitation-rules'
 import { busyHours } from './places/busy-hours-rules'
+import { keepsFromUser } from './places/life-entry-rules'
 import { placeCharactersByLife } from './places/life-placement-rules'
 import { applyUnlocks, placeNameIn, requireOpenPlace } from './places/place-rules'
 import { rememberScenes } from './scenes/scene-memory-rules'
@@ -149,6 +150,8 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
     return role ? busyHours(rt.records.db().worldSystem, role, rt.records.settings().worldSystem, now()) : []
   }
 
+  const busyForUser = (roleId: string) => busyBlocks(roleId).filter(keepsFromUser)
+
   const scenes = createSceneRunner(rt, { change: changeTown, busyBlocks })
 
   /** Brings the days of all roles or of that one up to date. One whose hours make no day must not stop the town. */
@@ -165,7 +168,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
         const people = ['user', ...roles().map(({ id }) => id)]
         const advanced = advanceInvitations(cancelStaleEncounters(withoutGhosts(state, people, now()), now()), {
           places,
-          busyForActor: busyBlocks,
+          busyForActor: busyForUser,
           canAdvance: (roleId) => !isAway(state, roleId),
           now: now(),
         })
@@ -202,7 +205,7 @@ export const createTownChanges = (rt: Runtime): TownChanges => {
       rt.roles.requireRole(actorId)
       if (accept) openPlace(state, placeId, actorId)
       const places = rt.town.placesFor('user', state)
-      return respondInvitation(state, { id, responder, accept, places, busy: busyBlocks(actorId), now: now() })
+      return respondInvitation(state, { id, responder, accept, places, busy: busyForUser(actorId), now: now() })
     })
     // The answer holds, whatever becomes of the rest.
     await logFailure('[town]', () => letTimePass())

@@ -191,6 +191,26 @@ test('who is invited late in the evening comes in the morning, and after midnigh
   expect(model.asked.pop()?.system, 'it does not get up at home meanwhile').toMatch(/安排：现在到\d\d:\d\d@咖啡厅；/)
 })
 
+test('a date in the calendar keeps no role away from the user, but is told', async () => {
+  const now = new Date(2026, 2, 7, 12).getTime()
+  const { rt, town, run, use, model, phone } = await openTown({ now, settings: { worldSystem: { enabled: true } } })
+  const date = { title: '和林去公园', startAt: now, endAt: now + 2 * HOUR_MS }
+  await run(rt.request('/calendar-events', { method: 'POST', body: date }))
+  await phone.advance(10 * MINUTE_MS)
+  const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
+  await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
+  await phone.advance(31 * MINUTE_MS)
+  expect((await run(town.refreshCityMap())).positions.lin?.placeId).toBe('park')
+
+  await run(town.cityCancelInvitation(invitations[0]!.id))
+  model.usual = () => ({ text: '{"come":true,"reason":"想见你"}' })
+  await run(town.cityCheckin('cafe', 'public'))
+  await phone.advance(MINUTE_MS)
+  expect(model.asked.find(({ message }) => message.includes('公开打卡'))?.message).toContain('和林去公园（日历上的')
+  const coming = town.getCityMap().invitations.find(({ actorId, kind }) => actorId === 'lin' && kind)
+  expect(coming?.departAt).toBeLessThan(phone.clock.now())
+})
+
 test('the first question of the day reaches a role that knows where it is and what comes next', async () => {
   const { phone, model, chat } = await openTown({ settings: { worldSystem: { enabled: true } } })
   const told: string[] = []

@@ -46,7 +46,7 @@ export const reflectionFailed = (timelineVersion: number, text = ''): WorldRefle
 export const withoutHeading = (answer: string): string =>
   answer
     .trim()
-    .replace(/^[#*【「\s]*(?:今[天日]想说|今日小结|日记)(?:[*】」]*\s*[:：][*\s]*|[*】」]*\s+)/, '')
+    .replace(/^[#*【「“\s]*(?:今[天日]想说|今日小结|日记)(?:[*】」”]*\s*[:：][*\s]*|[*】」”]*\s+)/, '')
     .trim()
 
 export const reflectionPrompt = ({ character }: RoleProfile, { characterName }: WorldTimeline): string => {

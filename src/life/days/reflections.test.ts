@@ -27,7 +27,7 @@ const startDay = async (options: RolesOptions = {}) => {
 
 test('a role writes about its day once for each version, from the bare facts', async () => {
   const { model, phone, rt, today, write, patchDay, lines } = await startDay()
-  model.answers.push(text(500), { text: `今日小结：${'静'.repeat(100)}` })
+  model.answers.push(text(500), { text: `“今日想说”：${'静'.repeat(100)}` })
   expect(await write()).toMatchObject({ enabled: true, reflection: { status: 'ready', text: '静'.repeat(100) } })
   const asked = model.asked.filter(({ system }) => system.includes('今日想说'))
   expect(asked).toHaveLength(2)

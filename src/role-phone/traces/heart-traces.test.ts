@@ -7,6 +7,7 @@ import { buildOfflinePushProfiles } from '#src/presence/ios/role-briefs'
 import { storeEvents } from '#src/presence/ios/store-events'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { MINUTE_MS } from '#src/runtime/basics/date-rules'
+import { recordVisit } from '#src/town/places/visit-rules'
 import { readMemo } from './heart-trace-rules'
 import './trace-writer'
 
@@ -61,6 +62,20 @@ test('the app looks for due memos by itself', async () => {
         .slice(0, 2),
     ).toEqual(['daily', 'idle'])
   })
+})
+
+test('what the user says to a role in the town breaks the silence', async () => {
+  const { rt, phone, run, requests } = await start({ lin: { heartTraceSettings: { daily: false } } })
+  const town = await rt.town.changes()
+  const at = phone.clock.now()
+  const visits = ['user', 'lin', 'su'].map((actor) => ({ actor, placeId: 'cafe', at, key: actor }))
+  await phone.finish(town.mutate((state) => visits.reduce(recordVisit, { ...state, enabled: true })))
+  await phone.advance(60 * MINUTE_MS)
+  await phone.finish(town.citySceneSend(rt.town.state().scenes[0]!.id, '你看海'))
+  await run(150 * MINUTE_MS)
+  expect(requests()).toEqual([])
+  await run(200 * MINUTE_MS)
+  expect(requests()).toHaveLength(1)
 })
 
 test.each<[string, RolesOptions]>([

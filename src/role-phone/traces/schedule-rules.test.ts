@@ -36,6 +36,13 @@ test.each<[string, number, HeartTraceState, TraceLine[], object | null]>([
   expect(chooseTraceTrigger({ options: undefined, state, messages, now })).toEqual(due && expect.objectContaining(due))
 })
 
+test('who has just spoken to the role in the town has not left it alone', () => {
+  const due = (now: number) =>
+    chooseTraceTrigger({ options: undefined, state: {}, messages: [hello], now, heardAt: at(3, 13) })
+  expect(due(at(3, 14, 59))).toBeNull()
+  expect(due(at(3, 15))).toMatchObject({ kind: 'idle', reason: expect.stringContaining('已有120分钟') })
+})
+
 test('a day is written from its own last lines, each once, and never without the user', () => {
   const replies = Array.from({ length: 25 }, (_, minute) => line('assistant', at(3, 11, minute)))
   const messages = [line('user', at(4, 1)), ...replies, replies[24]!, hello, line('user', at(3, 9))]

@@ -20,6 +20,8 @@ interface Situation {
   /** Of the role's chats with the user. */
   messages: readonly (TraceLine & Pick<ChatMessage, 'event' | 'proactive'>)[]
   now: number
+  /** When the user last said something to the role's face. */
+  heardAt?: number
 }
 
 const isOfUser = ({ role }: TraceLine): boolean => role === 'user'
@@ -73,7 +75,7 @@ export const dailyTraceWindow = ({ time, now, state, messages }: Situation & { t
 }
 
 export const chooseTraceTrigger = (situation: Situation & { options: unknown }): HeartTraceTrigger | null => {
-  const { options, state, messages, now } = situation
+  const { options, state, messages, now, heardAt = 0 } = situation
   const { daily, time, emotion, idleMinutes, cooldownMinutes } = normalizeHeartTraceSettings(options)
   const { retryAfter = 0, emotionAt = 0, proactiveAt = 0, startedAt = 0, idleUserAt } = state
   if (retryAfter > now) return null
@@ -94,7 +96,7 @@ export const chooseTraceTrigger = (situation: Situation & { options: unknown }):
     }
   }
 
-  const silent = Math.floor((now - lastOfUser.createdAt) / MINUTE_MS)
+  const silent = Math.floor((now - Math.max(lastOfUser.createdAt, heardAt)) / MINUTE_MS)
   if (silent < idleMinutes || idleUserAt === lastOfUser.createdAt) return null
   const reason = `对方已有${silent}分钟没有再给你发消息。你可能感到被冷落，但不知道对方实际在做什么，记录你的感受，不把猜测写成事实`
   return { kind: 'idle', key: lastOfUser.createdAt, reason }

@@ -60,6 +60,14 @@ const requireRoom = ({ phoneMemos = [] }: Character): void => {
   if (phoneMemos.length >= MAX_MEMOS) throw new Error('心痕已满')
 }
 
+/** When the user last spoke to the role in the town; 0 for never. */
+const heardInTownAt = (rt: Runtime, roleId: string): number => {
+  if (!rt.town.enabled()) return 0
+  const lines = rt.town.state().scenes.flatMap(({ messages }) => messages)
+  const heard = lines.filter(({ speaker, audience }) => speaker === 'user' && audience.includes(roleId))
+  return Math.max(0, ...heard.map(({ at }) => at))
+}
+
 /** Writes the role's memo, if one is due. A failure is noted in its state, and the role pauses. */
 export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): Promise<void> => {
   const character = () => rt.roles.requireRole(roleId).character
@@ -72,7 +80,13 @@ export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): P
   const write = async () => {
     if (!character().heartTraceState) await saveState({ startedAt: now })
     const messages = rt.records.db().messages.filter(({ characterId, event }) => characterId === roleId && !event)
-    const trigger = chooseTraceTrigger({ options: character().heartTraceSettings, state: state(), messages, now })
+    const trigger = chooseTraceTrigger({
+      options: character().heartTraceSettings,
+      state: state(),
+      messages,
+      now,
+      heardAt: heardInTownAt(rt, roleId),
+    })
     if (!trigger) return
 
     const revision = character().heartTraceRevision

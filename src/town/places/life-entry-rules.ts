@@ -19,6 +19,9 @@ export const isFreeLifeEntry = (entry: TimelineEntry): boolean =>
 export const isBusyEntry = ({ activityType, source }: TimelineEntry): boolean =>
   ['work', 'sleep', 'commute', 'appointment'].includes(activityType) || source === 'existing_calendar'
 
+/** Every invitation leads to the user, whose dates stand in the shared calendar: none of those keeps the role away. */
+export const keepsFromUser = ({ source }: TimelineEntry): boolean => source !== 'existing_calendar'
+
 /** A shift or a dentist of the user's own stands in the shared calendar, too. */
 export const toldTitle = ({ title, source }: Pick<TimelineEntry, 'title' | 'source'>): string =>
   source === 'existing_calendar' ? `${title}（日历上的，你们一起的或只是用户自己的）` : title

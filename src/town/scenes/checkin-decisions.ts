@@ -4,7 +4,7 @@ import { extractJsonObject } from '#src/runtime/basics/loose-json-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { scheduleTravel } from '../invitation-rules'
-import { toldTitle } from '../places/life-entry-rules'
+import { keepsFromUser, toldTitle } from '../places/life-entry-rules'
 import { canNoticeCheckin, livePosition, livePositions } from '../state-rules'
 import type { CityInvitation, CityNoticeDelivery, CityState, CityVisit } from '../types'
 import type { Asking, SceneTown } from './asking'
@@ -85,7 +85,8 @@ export const createCheckinDecisions = (rt: Runtime, town: SceneTown, asking: Ask
         expiresAt: visit.at + STAY_MS,
       }
       try {
-        const plan = scheduleTravel(state, invitation, rt.town.placesFor('user', state), town.busyBlocks(roleId), now())
+        const busy = town.busyBlocks(roleId).filter(keepsFromUser)
+        const plan = scheduleTravel(state, invitation, rt.town.placesFor('user', state), busy, now())
         return { ...state, invitations: [...state.invitations, { ...invitation, ...plan }] }
       } catch {
         return settle(state, { status: 'busy', reason: '想过去，但这次停留结束前没有空闲。' })

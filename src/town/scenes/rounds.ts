@@ -1,4 +1,8 @@
+import { linesByDay } from '#src/agent/history/message-text-rules'
+import { shortLine } from '#src/agent/prompt/prompt-row-rules'
+import { wordsWithTransfer } from '#src/role-phone/wallet/wallet-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
+import { heedTalk } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { cleanReply } from '#src/social/groups/member-rules'
 import type { CityInvitation, CityScene, LifePlan } from '../types'
@@ -6,12 +10,13 @@ import type { Asking, SceneTown } from './asking'
 import { addSceneMessage, changeScene, findScene, isRoundDue, sceneHeardLines, speakersOf } from './scene-rules'
 
 const REPLY_LENGTH = 600
+const CHAT_LINES = 10
 
-const questionText = ({ nameOf, placeName }: Asking, scene: CityScene, roleId: string): string =>
+const questionText = ({ nameOf, placeName }: Asking, scene: CityScene, roleId: string, chat: string): string =>
   [
     `你此刻在${placeName(scene.placeId, roleId)}。实际在场：${scene.members.map(nameOf).join('、')}。${
       scene.newcomers.includes(roleId) ? '你刚加入这次相遇，只能知道从你加入后听到的内容。' : ''
-    }`,
+    }${chat}`,
     `你实际听到的现场发言：${JSON.stringify(sceneHeardLines(scene, roleId))}`,
     '自然地说一两句话，可以向在场的人打招呼、回应或按人设表达情绪。不要声称读到入场前的对话。只输出你自己的话，最多300字；不想开口只回复 PASS。不要输出JSON、名字前缀或旁白。',
   ].join('\n')
@@ -55,11 +60,24 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
       return `你和用户约好了在${asking.placeName(placeId, roleId)}见面${words}。`
     }
 
+    /** The last words of their chat, while the user and the role have nobody else with them. */
+    const chatText = async (roleId: string, { members }: CityScene): Promise<string> => {
+      const chat = members.length === 2 && members.includes('user') && rt.conversations.latestConversation(roleId)
+      if (!chat) return ''
+      const said = rt.conversations.conversationMessages(chat.id).filter(({ event }) => !event)
+      await heedTalk(rt, [roleId], said)
+      const lines = linesByDay(said.slice(-CHAT_LINES), rt.phone.clock.now(), (message) => {
+        const speaker = message.role === 'user' ? asking.nameOf('user') : '你'
+        return `${speaker}：${shortLine(wordsWithTransfer(message), 200)}`
+      })
+      return lines.length ? `\n你们俩平时聊天的最后几句，你当然记得，可以接着说：\n${lines.join('\n')}` : ''
+    }
+
     const speak = async (scene: CityScene, roleId: string, lineId: string) => {
       const text = await asking.ask({
         roleId,
         label: '现场对话',
-        text: dateText(roleId, scene) + questionText(asking, scene, roleId),
+        text: dateText(roleId, scene) + questionText(asking, scene, roleId, await chatText(roleId, scene)),
         sessionKey: `${sceneId}:${round}:${roleId}`,
         company: scene.members,
         isWanted,

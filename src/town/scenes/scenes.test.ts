@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { type RolesOptions, startWithRoles } from '#dev/phone/apps/test-roles'
 import { createRuntime } from '#src/app/create-runtime'
+import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { AGE_QUESTION } from '#src/relations/minors/own-words-rules'
 import type { MemoryEntry } from '#src/relations/types'
 import { HOUR_MS, MINUTE_MS } from '#src/runtime/basics/date-rules'
 import { recordVisit } from '../places/visit-rules'
@@ -94,6 +96,40 @@ test('on a date a role knows whom it meets, what for, and what time it is', asyn
   await phone.finish(town.citySceneSend(rt.town.state().scenes[0]!.id, '点什么'))
   await run()
   expect(model.asked.pop()!.message).toContain('。你来这里是事先打算好的：「喝咖啡」，昨晚和用户说好的\n你此刻在咖啡厅')
+})
+
+test('alone with the user a role knows what they wrote to each other; beside others it is told nothing of it', async () => {
+  const { rt, phone, model, town, chat, arrive, run } = await start()
+  await chat('su', '别告诉林')
+  await chat('lin', '在读《边城》')
+  const asked = async (people: string[]) => {
+    await arrive(people)
+    model.asked.length = 0
+    await phone.finish(town.citySceneSend(rt.town.state().scenes.at(-1)!.id, '刚才那本书怎么样'))
+    await run()
+    return model.asked.map(({ message }) => message).join()
+  }
+  const alone = await asked(['lin', 'user'])
+  expect(alone).toContain('\n小满：在读《边城》\n你：在想你\n')
+  expect(alone).not.toContain('别告诉林')
+  const amongThree = await asked(['su'])
+  expect(amongThree).toContain('实际在场：林、苏、小满。')
+  expect(amongThree).not.toMatch(/边城|别告诉林/)
+})
+
+test('an age that stands unread in the chat is read before a role is told of that chat', async () => {
+  const { rt, model, chat, arrive, run } = await start()
+  await chat('lin')
+  const conversationId = rt.conversations.latestConversation('lin')!.id
+  const told = { id: 'age', conversationId, characterId: 'lin', role: 'user', createdAt: 1 } as const
+  rt.messages.append({ ...told, content: '我今年15岁' })
+  rt.records.db().unreadAges = ['age']
+  model.usual = ({ system }) => ({ text: system.startsWith(AGE_QUESTION) ? '1' : '嗯' })
+  await arrive(['lin', 'user'])
+  await run()
+  const { system, message } = model.asked.find((question) => question.message.includes('现场发言'))!
+  expect(message).toContain('我今年15岁')
+  expect(system).toContain(MINOR_RULE)
 })
 
 test('another role begins each round, and three speak at most', async () => {

@@ -26,7 +26,8 @@ const captionHtml = (visit: RoomVisit) => {
   if (outing) return html`${outing}`
   if (now) {
     const place = lifeEntryPlace(now)
-    return html`${lifeEntryTitle(now, true)}${place ? html`<small> · ${place}</small>` : nothing}`
+    const from = now.source === 'existing_calendar' ? '日历上：' : ''
+    return html`${from}${lifeEntryTitle(now, true)}${place ? html`<small> · ${place}</small>` : nothing}`
   }
   if (agent().getWorldSettings().enabled) return today?.entries.length ? '这会儿没有安排' : '今天还没有可显示的日程'
   return html`<button class="is-way" @click=${goToLifeSettings(visit)}>开启角色生活，让房间连上他的日常${icon('next')}</button>`

@@ -81,15 +81,19 @@ export const renderAtmosphereCard = (): void => {
   const outing = !(planned && isBusyEntry(planned)) && agent().getCityOuting?.(agent().getSettings().activeProfileId)
   const entry = outing ? undefined : planned
   const title = outing ? `在${outing}` : entry && lifeEntryTitle(entry, true)
+  // It may be the user's own: dinner with their mother is nothing that the role does.
+  const isOnCalendar = entry?.source === 'existing_calendar'
   render(
-    title ? html`<span class="now">${name} 此刻：</span>${title}` : doingAt(new Date().getHours(), name),
+    title
+      ? html`<span class="now">${isOnCalendar ? '日历上' : `${name} 此刻`}：</span>${title}`
+      : doingAt(new Date().getHours(), name),
     selectElement('#home-atmos-doing')!,
   )
   writeText('home-atmos-copy', entry?.moodText || '聊聊天，或者一起做点什么。')
   const tags = [
     moodTag,
     !entry && agent().getWorldSettings().enabled && '生活进行中',
-    entry?.isUserPresent && '你也在场',
+    entry?.isUserPresent && !isOnCalendar && '你也在场',
     babyName() && `🍼 ${babyName()}`,
   ].filter(Boolean)
   render(
