@@ -7,7 +7,7 @@ import { phone } from '#src/ui/phone'
 import { isSameHost, serviceAddress } from '../../../address-rules'
 import { adviceFor, adviceInBrowser } from '../../../model/model-advice-rules'
 import type { ModelError } from '../../../model/model-error-rules'
-import { withDeepSeek } from '../../../model/provider-rules'
+import { cleanKey, withDeepSeek } from '../../../model/provider-rules'
 import { providerPreset } from './provider-presets'
 
 export type ProviderFields = Omit<ProviderConfig, 'contextWindow'>
@@ -108,7 +108,7 @@ export const createProviderForm = (): ProviderForm => {
     const fields = withDeepSeek({
       type: type.value,
       baseUrl: serviceAddress(baseUrl.value),
-      apiKey: apiKey.value.trim(),
+      apiKey: cleanKey(apiKey.value),
       model: model.value.trim(),
       thinkingEnabled: thinking.checked,
     })
