@@ -124,6 +124,17 @@ journey('what was typed for one role never lands in another', 'web', async ({ st
   await borrow.click()
   expect(await key.inputValue()).toBe('sk-2')
   expect(await form.getByLabel('模型名称').inputValue()).toBe('own-model')
+  await form.getByText('保存当前角色').click()
+  await form.waitFor({ state: 'hidden' })
+
+  // Nor when a service that it got later refuses.
+  await page.evaluate(async () => {
+    const provider = { type: 'openai-compatible', baseUrl: 'https://refusing.example/v1', apiKey: 'sk-3' }
+    await window.MorvikAgent.saveSettings({ provider })
+  })
+  await open('')
+  await borrow.click()
+  expect(await key.inputValue()).toBe('sk-2')
 })
 
 journey('a persona outlives its page, and no key lies open for it', 'ios', async ({ start }) => {

@@ -52,6 +52,10 @@ journey('the companion panel keeps what is set, and says what the phone allows',
   const page = await start()
   await storeChats(page, [{ role: { name: '<i>林</i>' }, messages: words(2) }])
   await openSettings(page)
+  const atNight = page.getByText('主动消息夜里也会来')
+  await page.locator('#home-proactive-settings').click()
+  await atNight.waitFor()
+  await page.getByRole('dialog', { name: '主动频率' }).getByRole('button', { name: '取消' }).click()
   await page.locator('#home-possess-settings').click()
   await page.locator('#home-usage-perm', { hasText: '未授权' }).click()
   for (const background of [true, false]) {
@@ -82,6 +86,7 @@ journey('the companion panel keeps what is set, and says what the phone allows',
   await page.evaluate((serverPush) => window.MorvikAgent.saveSettings({ serverPush }), serverPush)
   await page.locator('#home-proactive-settings').click()
   await page.getByText('安卓会自动安排后台主动消息').waitFor()
+  expect(await atNight.count()).toBe(0)
   await page.locator('#proactive-min-hours').fill('6')
   await page.locator('#proactive-max-hours').fill('3')
   await page.locator('#proactive-save').click()

@@ -17,8 +17,14 @@ test.each([
   expect(normalizeProvider(stored, 'android')).toMatchObject({ type, baseUrl, model })
 })
 
-test('a pasted key loses what cannot be seen, and the context window is a sane number', () => {
-  expect(normalizeProvider({ apiKey: ' sk-\u200bab\n cd\ufeff ' }, 'web').apiKey).toBe('sk-abcd')
+test.each([' sk-\u200bab\n cd\ufeff ', '“sk-abcd”', 'API Key：sk-abcd', 'API Key： sk-ab\ncd（备用）'])(
+  'the key is found in %j',
+  (apiKey) => {
+    expect(normalizeProvider({ apiKey }, 'web').apiKey).toBe('sk-abcd')
+  },
+)
+
+test('the context window is a sane number', () => {
   const windows = [128000.7, 50_000_000, -5, 'abc', null]
   expect(windows.map((contextWindow) => normalizeProvider({ contextWindow }, 'web').contextWindow)).toEqual([
     128000, 10_000_000, 0, 0, 0,

@@ -18,8 +18,12 @@ export const defaultProvider = (platform: PlatformName): ProviderConfig => {
   return { type, baseUrl, apiKey: '', model, thinkingEnabled: false, contextWindow: 0 }
 }
 
-/** Keys are pasted from chats and pages, with line breaks and invisible characters in them. */
-const cleanKey = (key: unknown): string => textOf(key).replace(/\s|\u200b|\u200c|\u200d|\u2060|\ufeff/g, '')
+/** Keys are pasted from chats and pages, with line breaks and invisible characters in them, and Chinese signs around. */
+export const cleanKey = (key: unknown): string =>
+  textOf(key)
+    .replace(/\s|\u200b|\u200c|\u200d|\u2060|\ufeff/g, '')
+    .split(/[^!-~]+/)
+    .reduce((longest, part) => (part.length > longest.length ? part : longest))
 
 /** A DeepSeek model needs DeepSeek's own address, whatever service was picked for it. */
 export const withDeepSeek = <Provider extends Pick<ProviderConfig, 'type' | 'baseUrl' | 'model'>>(

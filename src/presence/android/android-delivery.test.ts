@@ -13,6 +13,7 @@ import { type ModelService, startModelService } from '#dev/services/model/servic
 import type { ServiceFault } from '#dev/services/practice-service'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
+import { addressRule } from '#src/runtime/role/user-name-rules'
 import { buildOfflinePushProfiles } from '../ios/role-briefs'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { buildProactiveProfiles } from './proactive-profiles'
@@ -106,11 +107,13 @@ describe('the scheduler of the phone', () => {
     expect(adult.history.map(({ content }) => content)).toEqual(
       messages.slice(5).map((m) => `[3/1 09:05] ${m.content}`),
     )
-    expect(adult.system).toMatch(/^你是林。三十岁。\n对方的称呼是用户。\n【此前对话摘要】\n她怕黑。\n【你此刻的惦念】/)
+    expect(adult.system).toMatch(/^你是林。三十岁。\n.*绝不叫 TA“用户”。\n【此前对话摘要】\n她怕黑。\n【你此刻的惦念】/)
     expect((await profileWith(false, '三十岁。')).system).not.toContain('惦念')
     const minor = await profileWith(true, '十五岁。')
     expect(minor).toMatchObject({ minH: 4, maxH: 8 })
-    expect(minor.system).toBe(`你是林。十五岁。\n对方的称呼是用户。\n【此前对话摘要】\n她怕黑。\n${MINOR_RULE}`)
+    expect(minor.system).toBe(`你是林。十五岁。\n${addressRule('用户')}\n【此前对话摘要】\n她怕黑。\n${MINOR_RULE}`)
+    const [named] = buildProactiveProfiles((await open({ userProfile: { name: '小满', background: '画画' } })).rt)
+    expect(named?.system).toMatch(/\n对方的称呼是小满。画画$/)
   })
 
   test('hears of a picture without words, and sends no message without any', async () => {

@@ -5,7 +5,7 @@ import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/des
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
-import { personaOf, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
+import { addressRule, personaOf, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { lastWords } from '../briefing-rules'
@@ -52,7 +52,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const memories = rt.memories.lastLinesOf(role.id, 12, { namesChild: !longing })
   return [
     `你是${nameOf(role)}。${personaOf(character, user)}`,
-    `\n对方的称呼是${user}。${profileTexts(userProfile).join('；')}`,
+    `\n${addressRule(user) || `对方的称呼是${user}。`}${profileTexts(userProfile).join('；')}`,
     section('【你的记忆】', memories.map((line) => cutText(line, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
     section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '#src/agent/types'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { clamp, numberOf } from '#src/runtime/basics/value-rules'
+import { addressRule } from '#src/runtime/role/user-name-rules'
 import type { Character } from '#src/runtime/types'
 import { personaParts } from '../unprompted/proactive-rules'
 
@@ -47,6 +48,7 @@ export const elevatedGuardPrompt = (
       (snippet && `\n你翻了翻TA跟「${rivalName}」最近聊的内容：\n${snippet}`),
     `- 用你自己的方式表达此刻的真实情绪：可以吃醋质问、可以委屈、可以阴阳怪气地提一句你知道TA刚才在跟「${rivalName}」聊天，也可以先若无其事地问TA刚才去哪了、聊了什么，具体反应完全由你的人设决定，不要千篇一律地"生气"。\n` +
       '- 直接说这句话本身，不要加自己名字的前缀，不要写旁白/动作描述，控制在两到三句话以内。',
+    addressRule(userName),
   ]
     .filter(Boolean)
     .join('\n\n')

@@ -1,5 +1,5 @@
 import { HOUR_MS } from '#src/runtime/basics/date-rules'
-import { personaOf } from '#src/runtime/role/user-name-rules'
+import { addressRule, personaOf } from '#src/runtime/role/user-name-rules'
 import type { Character, RoleProfile, Settings } from '#src/runtime/types'
 import { hoursBetweenMessages } from '../briefing-rules'
 
@@ -23,7 +23,11 @@ export const personaParts = (character: Character, userName: string): string[] =
 
 /** For a role that is not the active one: who it is, and the last things it has remembered. */
 export const shortPersonaPrompt = (character: Character, userName: string, memories: string[]): string =>
-  [...personaParts(character, userName), `跟你说话的人叫「${userName}」。`, memories.join('\n')]
+  [
+    ...personaParts(character, userName),
+    addressRule(userName) || `跟你说话的人叫「${userName}」。`,
+    memories.join('\n'),
+  ]
     .filter(Boolean)
     .join('\n\n')
 

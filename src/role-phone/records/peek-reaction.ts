@@ -3,7 +3,7 @@ import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import { roleName } from '#src/runtime/role/role-rules'
-import { toldUserName } from '#src/runtime/role/user-name-rules'
+import { addressRule, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { cleanReply } from '#src/social/groups/member-rules'
@@ -31,6 +31,7 @@ const buildPhonePeekPrompt = (rt: Runtime, role: RoleProfile, userName: string):
     `你的名字是「${roleName(role)}」。`,
     memories.length && ['【你的记忆】', ...memories].join('\n'),
     event.join('\n'),
+    addressRule(userName),
   ]
     .filter(Boolean)
     .join('\n\n')

@@ -1,6 +1,7 @@
 import type { Character, RoleProfile, Settings, UserProfile } from '../types'
 
 const NO_NAME = '你'
+const UNNAMED = '用户'
 
 const WORD = '(?:用户名称|用户名字|用户名|user(?:_?name)?)'
 const OPEN = '[\\[［【]'
@@ -30,7 +31,11 @@ export const personaOf = ({ name, prompt }: Character, userName: string): string
 
 /** What a role calls the user in a prompt. */
 export const promptUserName = ({ userName }: Character, { userProfile }: Pick<Settings, 'userProfile'>): string =>
-  toldUserName(userName) || toldUserName(userProfile.name) || '用户'
+  toldUserName(userName) || toldUserName(userProfile.name) || UNNAMED
+
+/** For a role that speaks to the user. Where no name was told it reads "用户", and would call them that. */
+export const addressRule = (userName: string): string =>
+  userName === UNNAMED ? '跟你说话的人就是用户。对 TA 说“你”，或者用你们平时的叫法，绝不叫 TA“用户”。' : ''
 
 /** Whom the old names in what a role knows mean; it learns no others. Never for what other people read. */
 export const formerNamesText = ({ userProfile, formerUserNames = [] }: Settings, known: string): string => {

@@ -7,11 +7,19 @@ import './android-proactive-status.css'
 const OWN_SCHEDULE =
   '安卓会自动安排后台主动消息，使用角色已配置的模型，无需连续主体运行。锁屏和省电时可能延迟；请允许 Vemo 通知。每个角色最多保留一条未领取消息，打开 App 后继续排期。'
 
+const AT_NIGHT = '主动消息夜里也会来。想安心睡觉，就到「详细设置 → 陪伴与占有欲」打开睡觉模式。'
+
 const readLines = async (): Promise<string[]> => {
   try {
     const status = await agent().getAndroidProactiveStatus()
     if (!status) return ['当前版本未连接主动消息后台，请重新打开应用或检查更新。']
-    return [status.summary, ...status.profiles.map(({ name, text }) => `${name}：${text}`), ...status.warnings]
+    const atNight = agent().getSettings().possessSleep.scheduleEnabled ? [] : [AT_NIGHT]
+    return [
+      status.summary,
+      ...status.profiles.map(({ name, text }) => `${name}：${text}`),
+      ...atNight,
+      ...status.warnings,
+    ]
   } catch {
     return ['主动消息状态暂时读取失败，请重新打开应用后再检查。']
   }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { Models } from '#src/agent/model/model-calls'
 import type { PlatformName } from '#src/platform/types'
@@ -23,10 +23,11 @@ test('the player on the device wins first, then blocks, then keeps to the middle
 })
 
 const started = async (platform: PlatformName, answer = '') => {
-  const models = { askAsCharacter: async () => ({ text: answer }) } as unknown as Models
+  const askAsCharacter = vi.fn(async (..._asked: unknown[]) => ({ text: answer }))
+  const models = { askAsCharacter } as unknown as Models
   const { rt, phone } = createTestRuntime({ platform, services: { models } })
   await phone.finish(rt.startUp.ready())
-  return { rt, phone }
+  return { rt, phone, askAsCharacter }
 }
 
 test.each([
@@ -49,6 +50,17 @@ test.each(['我想想', '{"row":1,"col":1}', '{"row":16,"col":1}', '{"row":"一"
 test('what a role says with a move to a taken place is not lost', async () => {
   const { rt } = await started('web', '{"row":1,"col":1,"comment":"堵你"}')
   await expect(rt.gomoku.gomokuMove({ board: boardWith([0]), moves: [] })).rejects.toMatchObject({ comment: '堵你' })
+})
+
+test('a player who has told no name is not called "用户" over the board', async () => {
+  const { rt, phone, askAsCharacter } = await started('web', '{"row":8,"col":8}')
+  const askedOf = async (name: string) => {
+    await phone.finish(rt.saveSettings({ userProfile: { name } }))
+    await rt.gomoku.gomokuMove({ board: boardWith([]), moves: [] })
+    return askAsCharacter.mock.lastCall?.[1]
+  }
+  expect(await askedOf('你')).toContain('绝不叫 TA“用户”')
+  expect(await askedOf('小满')).not.toContain('用户”')
 })
 
 test('on Android a late report never undoes a newer one, and what was left is remembered as left', async () => {

@@ -1,7 +1,7 @@
 import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf, shortText } from '#src/runtime/basics/value-rules'
-import { toldUserName } from '#src/runtime/role/user-name-rules'
+import { addressRule, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { DialogueLanguage, RoleProfile } from '#src/runtime/types'
 import type { GomokuGame } from '../../types'
@@ -40,7 +40,7 @@ const SPOKEN_ENGLISH_RULE =
 const instructions = ({ character }: RoleProfile, user: string, role: string, isSpoken: boolean): string =>
   [
     cutText(character.prompt, 2200),
-    `你是 ${role}，正在亲自和 ${user} 下一盘五子棋。你执白棋 O，${user} 执黑棋 X。`,
+    `你是 ${role}，正在亲自和 ${user} 下一盘五子棋。你执白棋 O，${user} 执黑棋 X。${addressRule(user)}`,
     '选一个空位落子，尽量赢，也要阻止对方即将连成五子。不要声称自己只是主持或看见棋局，这是你本人在下。',
     isSpoken && character.dialogueLanguage === 'en' ? SPOKEN_ENGLISH_RULE : COMMENT_RULES[character.dialogueLanguage],
     '只返回严格 JSON，格式为 {"row":1到15,"col":1到15,"comment":"落子时对对方说的一句话"}，不要代码块或解释。',

@@ -5,7 +5,7 @@ import { localToday } from '#src/runtime/basics/date-rules'
 import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { listOf, recordOf, shortText } from '#src/runtime/basics/value-rules'
-import { toldUserName } from '#src/runtime/role/user-name-rules'
+import { addressRule, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { DialogueLanguage, RoleProfile } from '#src/runtime/types'
 import type { ImprintKind } from '../../types'
@@ -83,7 +83,7 @@ export const createImprints = (rt: Runtime): Imprints => {
       const game = [
         '你正在和用户玩 Vemo 内置的原创互动「关系印记」。这不是问卷，也不是主持人口吻。',
         `现在轮到你（${name}）面对一枚${imprintKindLabels[kind]}印记。题目是：「${card}」`,
-        `请以角色本人身份直接回答或完成它，面对的人是「${user}」。保持人设，有真实情绪，可以犹豫、反问或拒绝，但不要解释游戏规则。`,
+        `请以角色本人身份直接回答或完成它，面对的人是「${user}」。${addressRule(user)}保持人设，有真实情绪，可以犹豫、反问或拒绝，但不要解释游戏规则。`,
         '回复控制在 1 到 4 个自然短句，不使用标题、列表或“作为AI”等措辞，也不要调用任何工具。',
         ...(mode === 'voice' ? [IN_CALL[role.character.dialogueLanguage]] : []),
         ...(history.length ? ['你们刚才留下的痕迹：', ...history.slice(-6).map((line) => `- ${line}`)] : []),

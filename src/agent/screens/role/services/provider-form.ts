@@ -7,7 +7,7 @@ import { phone } from '#src/ui/phone'
 import { isSameHost, serviceAddress } from '../../../address-rules'
 import { adviceFor, adviceInBrowser } from '../../../model/model-advice-rules'
 import type { ModelError } from '../../../model/model-error-rules'
-import { withDeepSeek } from '../../../model/provider-rules'
+import { cleanKey, withDeepSeek } from '../../../model/provider-rules'
 import { providerPreset } from './provider-presets'
 
 export type ProviderFields = Omit<ProviderConfig, 'contextWindow'>
@@ -108,7 +108,7 @@ export const createProviderForm = (): ProviderForm => {
     const fields = withDeepSeek({
       type: type.value,
       baseUrl: serviceAddress(baseUrl.value),
-      apiKey: apiKey.value.trim(),
+      apiKey: cleanKey(apiKey.value),
       model: model.value.trim(),
       thinkingEnabled: thinking.checked,
     })
@@ -206,12 +206,11 @@ export const createProviderForm = (): ProviderForm => {
   /** Services show a key only once, so that of another role is not to be fetched again. */
   let lender: RoleProfile | undefined
   const findLender = (own: ProviderFields) => {
-    const connected = agent()
+    const isOwn = ({ apiKey, baseUrl }: ProviderFields) => apiKey === own.apiKey && isSameHost(baseUrl, own.baseUrl)
+    const others = agent()
       .getProfiles()
-      .filter(({ provider }) => provider.apiKey)
-    const [last] = connected.sort((one, other) => other.connectedAt - one.connectedAt)
-    const isOwn = last?.provider.apiKey === own.apiKey && isSameHost(last.provider.baseUrl, own.baseUrl)
-    return isOwn ? undefined : last
+      .filter(({ provider }) => provider.apiKey && !isOwn(provider))
+    return others.sort((one, other) => other.connectedAt - one.connectedAt)[0]
   }
   find('cfg-provider-borrow').addEventListener('click', () => {
     const { provider } = lender!
