@@ -106,8 +106,8 @@ test.each([
 })
 
 test.each([
-  [stripMisplacedTranslation, '今天很开心。\n中文（直译）：今天非常开心。', '今天很开心。'],
-  [stripMisplacedTranslation, '今天很开心。\n**中文：**今天非常开心。', '今天很开心。'],
+  [stripMisplacedTranslation, '（笑）今天很开心。\n中文（直译）：今天很开心！', '（笑）今天很开心。'],
+  [stripMisplacedTranslation, '今天很开心。\n**中文：**今天很开心。', '今天很开心。'],
   [stripMisplacedTranslation, 'Good night.\n中文：晚安。', 'Good night.\n中文：晚安。'],
   [cleanTranslation, '```markdown\n中文：“晚安。”\n```', '晚安。'],
   [cleanTranslation, '他说的中文: 很好，这句话在后面才出现', '很好，这句话在后面才出现'],
@@ -126,6 +126,15 @@ test.each([
   ],
 ])('tidies a translation', (tidy, text, rest) => {
   expect(tidy(text)).toBe(rest)
+})
+
+test.each([
+  '我好挂住你。\n\n中文：我好想你。',
+  '我会一直陪住你，永远爱你。\n中文：我会一直陪着你，永远爱你。',
+  '心悦君兮君不知。\n译文：心里喜欢你，你却不知。',
+  '“我爱你”这样说：\n英文：I love you\n中文：我爱你',
+])('%j keeps its translation', (text) => {
+  expect(stripMisplacedTranslation(text)).toBe(text)
 })
 
 test.each([
@@ -159,7 +168,7 @@ test.each([
   ],
   ['*握紧你的手* You should hate me.\n中文：你该恨我。', '*握紧你的手* You should hate me.', '你该恨我。'],
   ['（笑）\n中文：这个词我教过你。', '', ''],
-  ['今天很开心。\n中文：今天非常开心。', '今天很开心。', ''],
+  ['今天很开心。\n中文：今天很开心。', '今天很开心。', ''],
 ])('shows the translation of %j below it', (reply, primary, translation) => {
   expect(splitTranslation(reply)).toEqual({ primary: primary || reply, translation })
 })

@@ -38,22 +38,6 @@ const isOtherTongue = (text: string): boolean =>
 /** "（握紧你的手）You should hate me." begins with what the role does. */
 const STAGE_DIRECTIONS = /^(?:(?:（[^（）]*）|\([^()]*\)|\*[^*]+\*)\s*)+(?=[^\u3400-\u9fff]*[A-Za-z])/
 
-const looksChinese = (text: string): boolean => {
-  const { latin, chinese } = countLetters(text.replace(STAGE_DIRECTIONS, ''))
-  return chinese >= 2 && chinese * 2 >= latin && !isOtherTongue(text)
-}
-
-/** "今天很开心。中文：今天非常开心。" What a lesson goes on with is something else, and so is a last "伞在门口。" */
-const saysAgain = (one: string, other: string): boolean => {
-  const said = new Set(bareText(one))
-  const countOf = (text: string) => [...bareText(text)].length
-  const known = (text: string) => [...bareText(text)].filter((sign) => said.has(sign)).length
-  return (
-    other.split(/[。！？!?\n]/).every((sentence) => known(sentence) >= 0.5 * countOf(sentence)) &&
-    known(other) >= 0.6 * Math.max(countOf(one), countOf(other))
-  )
-}
-
 /** "Good night.（中文：晚安。）" */
 const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:][\s\S]*)[）)]$/
 
@@ -85,11 +69,15 @@ export const splitTranslation = (reply: string): { primary: string; translation:
   return { primary: `${before}\n${more}`.trim(), translation: after.slice(0, after.length - more.length).trim() }
 }
 
-/** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */
+/**
+ * A Chinese reply sometimes carries a "translation" that says it again, perhaps without its first gesture. One that
+ * says anything else may be asked for: "我会一直陪住你。中文：我会一直陪着你。"
+ */
 export const stripMisplacedTranslation = (reply: string): string => {
   const text = reply.trim()
   const { before, after } = splitAtLabel(text)
-  return after && looksChinese(before) && saysAgain(before, after) ? before : text
+  const again = bareText(after)
+  return again && bareText(before).endsWith(again) ? before : text
 }
 
 /** The bare translation out of an answer that may be fenced, labelled or quoted as a whole. */
