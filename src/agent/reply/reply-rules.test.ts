@@ -100,6 +100,11 @@ test.each([
   ['晚安，my dear', false],
   ['Good night, my dear 晚安', true],
   ['Good night.\n中文：晚安。', false],
+  ['Come here. （过来。）', false],
+  ["I've been waiting for you.\n（我一直在等你。）\n\nTell me everything.\n都告诉我。", false],
+  ["Come here. （过来。）\nI've been waiting for you.", true],
+  ['Good night, 小满.', true],
+  ['Come with me tonight.（轻笑）', true],
   ['`const a = 1` https://example.org/page <b>', false],
 ])('%j needs a translation: %s', (text, english) => {
   expect(looksEnglish(text)).toBe(english)

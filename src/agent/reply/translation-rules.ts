@@ -23,12 +23,25 @@ const countLetters = (text: string): { latin: number; chinese: number; latinFirs
 const hasWord = (text: string): boolean =>
   (languageOf(text).match(/[a-z]+/gi) ?? []).some((word) => /[aeiouy]/i.test(word) && !/(.)\1\1/i.test(word))
 
+/** Behind or below the English stands Chinese, and not as a name: "Come here, 小满." */
+const CHINESE_BEHIND = /[a-z](?![,， ]*[\u3400-\u9fff])[^a-z]*[\u3400-\u9fff][^a-z]*$/i
+
+/** "Come here.（过来。）": each line with English brings as much Chinese as it takes to say the same. */
+const isBilingual = (text: string): boolean =>
+  languageOf(text)
+    .trim()
+    .split(/\n+(?=.*[a-z])/i)
+    .every((lines) => {
+      const { latin, chinese } = countLetters(lines)
+      return latin < 6 * chinese && CHINESE_BEHIND.test(lines)
+    })
+
 /** The reply needs a Chinese translation. */
 export const looksEnglish = (text: string): boolean => {
   if (TRANSLATION_LABEL.test(text)) return false
   const { latin, chinese, latinFirst } = countLetters(text)
   if (!chinese) return latin >= 2 && hasWord(text)
-  return latinFirst && latin >= 8 && latin > 3 * chinese
+  return latinFirst && latin >= 8 && latin > 3 * chinese && !isBilingual(text)
 }
 
 /** In "今日は何をしていたの？" Chinese characters are Japanese, and in "唔好喊啦，有我喺度。" Cantonese. */
