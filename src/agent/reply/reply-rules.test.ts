@@ -136,7 +136,7 @@ test.each([
 test.each([
   '我好挂住你。\n\n中文：我好想你。',
   '我会一直陪住你，永远爱你。\n中文：我会一直陪着你，永远爱你。',
-  '心悦君兮君不知。\n译文：心里喜欢你，你却不知。',
+  '臣妾不敢欺瞒皇上，此事千真万确。\n译文：我不敢欺骗皇上，这件事千真万确。',
   '“我爱你”这样说：\n英文：I love you\n中文：我爱你',
 ])('%j keeps its translation', (text) => {
   expect(stripMisplacedTranslation(text)).toBe(text)
@@ -155,6 +155,12 @@ test.each([
   ['I am Lin（中文名）.\n中文：我是林（笑）', 'I am Lin（中文名）.', '我是林（笑）'],
   ['Serendipity（中文：意外的美好）就是遇见你。', '', ''],
   ['Good night.\n中文：晚安。\nI set it for seven.', 'Good night.\nI set it for seven.', '晚安。'],
+  [
+    "One sec.\n\n中文：等一下。\n\nIt's half past twelve.\n\n中文：十二点半了。",
+    "One sec.\n\nIt's half past twelve.",
+    '等一下。\n\n十二点半了。',
+  ],
+  ['Two for today:\nbreak a leg\n中文：祝你好运\npiece of cake\n中文：小菜一碟', '', ''],
   ['*He nods.*\n中文：*他点头。*\n“Fine.”', '*He nods.*\n“Fine.”', '*他点头。*'],
   [
     'Karaoke?\n[Trust level: 5]\n中文：去唱歌？\n[Trust level: 5]',

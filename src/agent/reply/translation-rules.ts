@@ -54,9 +54,13 @@ const STAGE_DIRECTIONS = /^(?:(?:（[^（）]*）|\([^()]*\)|\*[^*]+\*)\s*)+(?=[
 /** "Good night.（中文：晚安。）" */
 const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:][\s\S]*)[）)]$/
 
+/** Sentences and their translation, twice, as round a tool call. A word to learn has no full stop. */
+const TRANSLATED_TWICE =
+  /^([^\u3400-\u9fff]*[^\w\s\u3400-\u9fff]\s*\n)(中文：[\s\S]*?\n)(?=\S)([^\u3400-\u9fff]*[^\w\s\u3400-\u9fff]\s*\n)中文：/
+
 /** The text before the first label, and what follows it. A lesson has several, or one in brackets. */
 const splitAtLabel = (text: string): { before: string; after: string } => {
-  const bare = text.replace(IN_BRACKETS, '$1')
+  const bare = text.replace(IN_BRACKETS, '$1').replace(TRANSLATED_TWICE, '$1$3$2')
   const label = TRANSLATION_LABEL.exec(bare)
   const before = bare.slice(0, label?.index).trim()
   const after = label ? bare.slice(label.index + label[0].length).trim() : ''
