@@ -100,14 +100,19 @@ test.each([
   ['晚安，my dear', false],
   ['Good night, my dear 晚安', true],
   ['Good night.\n中文：晚安。', false],
+  ['Come here. （过来。）', false],
+  ["I've been waiting for you.\n（我一直在等你。）\n\nTell me everything.\n都告诉我。", false],
+  ["Come here. （过来。）\nI've been waiting for you.", true],
+  ['Good night, 小满.', true],
+  ['Come with me tonight.（轻笑）', true],
   ['`const a = 1` https://example.org/page <b>', false],
 ])('%j needs a translation: %s', (text, english) => {
   expect(looksEnglish(text)).toBe(english)
 })
 
 test.each([
-  [stripMisplacedTranslation, '今天很开心。\n中文（直译）：今天非常开心。', '今天很开心。'],
-  [stripMisplacedTranslation, '今天很开心。\n**中文：**今天非常开心。', '今天很开心。'],
+  [stripMisplacedTranslation, '（笑）今天很开心。\n中文（直译）：今天很开心！', '（笑）今天很开心。'],
+  [stripMisplacedTranslation, '今天很开心。\n**中文：**今天很开心。', '今天很开心。'],
   [stripMisplacedTranslation, 'Good night.\n中文：晚安。', 'Good night.\n中文：晚安。'],
   [cleanTranslation, '```markdown\n中文：“晚安。”\n```', '晚安。'],
   [cleanTranslation, '他说的中文: 很好，这句话在后面才出现', '很好，这句话在后面才出现'],
@@ -129,6 +134,15 @@ test.each([
 })
 
 test.each([
+  '我好挂住你。\n\n中文：我好想你。',
+  '我会一直陪住你，永远爱你。\n中文：我会一直陪着你，永远爱你。',
+  '臣妾不敢欺瞒皇上，此事千真万确。\n译文：我不敢欺骗皇上，这件事千真万确。',
+  '“我爱你”这样说：\n英文：I love you\n中文：我爱你',
+])('%j keeps its translation', (text) => {
+  expect(stripMisplacedTranslation(text)).toBe(text)
+})
+
+test.each([
   ['Good night.\n**中文：**晚安。', 'Good night.', '晚安。'],
   ['今日は早く寝てね。\n中文：今天早点睡。', '今日は早く寝てね。', '今天早点睡。'],
   [
@@ -141,6 +155,12 @@ test.each([
   ['I am Lin（中文名）.\n中文：我是林（笑）', 'I am Lin（中文名）.', '我是林（笑）'],
   ['Serendipity（中文：意外的美好）就是遇见你。', '', ''],
   ['Good night.\n中文：晚安。\nI set it for seven.', 'Good night.\nI set it for seven.', '晚安。'],
+  [
+    "One sec.\n\n中文：等一下。\n\nIt's half past twelve.\n\n中文：十二点半了。",
+    "One sec.\n\nIt's half past twelve.",
+    '等一下。\n\n十二点半了。',
+  ],
+  ['Two for today:\nbreak a leg\n中文：祝你好运\npiece of cake\n中文：小菜一碟', '', ''],
   ['*He nods.*\n中文：*他点头。*\n“Fine.”', '*He nods.*\n“Fine.”', '*他点头。*'],
   [
     'Karaoke?\n[Trust level: 5]\n中文：去唱歌？\n[Trust level: 5]',
@@ -159,7 +179,7 @@ test.each([
   ],
   ['*握紧你的手* You should hate me.\n中文：你该恨我。', '*握紧你的手* You should hate me.', '你该恨我。'],
   ['（笑）\n中文：这个词我教过你。', '', ''],
-  ['今天很开心。\n中文：今天非常开心。', '今天很开心。', ''],
+  ['今天很开心。\n中文：今天很开心。', '今天很开心。', ''],
 ])('shows the translation of %j below it', (reply, primary, translation) => {
   expect(splitTranslation(reply)).toEqual({ primary: primary || reply, translation })
 })

@@ -23,12 +23,25 @@ const countLetters = (text: string): { latin: number; chinese: number; latinFirs
 const hasWord = (text: string): boolean =>
   (languageOf(text).match(/[a-z]+/gi) ?? []).some((word) => /[aeiouy]/i.test(word) && !/(.)\1\1/i.test(word))
 
+/** Behind or below the English stands Chinese, and not as a name: "Come here, 小满." */
+const CHINESE_BEHIND = /[a-z](?![,， ]*[\u3400-\u9fff])[^a-z]*[\u3400-\u9fff][^a-z]*$/i
+
+/** "Come here.（过来。）": each line with English brings as much Chinese as it takes to say the same. */
+const isBilingual = (text: string): boolean =>
+  languageOf(text)
+    .trim()
+    .split(/\n+(?=.*[a-z])/i)
+    .every((lines) => {
+      const { latin, chinese } = countLetters(lines)
+      return latin < 6 * chinese && CHINESE_BEHIND.test(lines)
+    })
+
 /** The reply needs a Chinese translation. */
 export const looksEnglish = (text: string): boolean => {
   if (TRANSLATION_LABEL.test(text)) return false
   const { latin, chinese, latinFirst } = countLetters(text)
   if (!chinese) return latin >= 2 && hasWord(text)
-  return latinFirst && latin >= 8 && latin > 3 * chinese
+  return latinFirst && latin >= 8 && latin > 3 * chinese && !isBilingual(text)
 }
 
 /** In "今日は何をしていたの？" Chinese characters are Japanese, and in "唔好喊啦，有我喺度。" Cantonese. */
@@ -38,28 +51,16 @@ const isOtherTongue = (text: string): boolean =>
 /** "（握紧你的手）You should hate me." begins with what the role does. */
 const STAGE_DIRECTIONS = /^(?:(?:（[^（）]*）|\([^()]*\)|\*[^*]+\*)\s*)+(?=[^\u3400-\u9fff]*[A-Za-z])/
 
-const looksChinese = (text: string): boolean => {
-  const { latin, chinese } = countLetters(text.replace(STAGE_DIRECTIONS, ''))
-  return chinese >= 2 && chinese * 2 >= latin && !isOtherTongue(text)
-}
-
-/** "今天很开心。中文：今天非常开心。" What a lesson goes on with is something else, and so is a last "伞在门口。" */
-const saysAgain = (one: string, other: string): boolean => {
-  const said = new Set(bareText(one))
-  const countOf = (text: string) => [...bareText(text)].length
-  const known = (text: string) => [...bareText(text)].filter((sign) => said.has(sign)).length
-  return (
-    other.split(/[。！？!?\n]/).every((sentence) => known(sentence) >= 0.5 * countOf(sentence)) &&
-    known(other) >= 0.6 * Math.max(countOf(one), countOf(other))
-  )
-}
-
 /** "Good night.（中文：晚安。）" */
 const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:][\s\S]*)[）)]$/
 
+/** Sentences and their translation, twice, as round a tool call. A word to learn has no full stop. */
+const TRANSLATED_TWICE =
+  /^([^\u3400-\u9fff]*[^\w\s\u3400-\u9fff]\s*\n)(中文：[\s\S]*?\n)(?=\S)([^\u3400-\u9fff]*[^\w\s\u3400-\u9fff]\s*\n)中文：/
+
 /** The text before the first label, and what follows it. A lesson has several, or one in brackets. */
 const splitAtLabel = (text: string): { before: string; after: string } => {
-  const bare = text.replace(IN_BRACKETS, '$1')
+  const bare = text.replace(IN_BRACKETS, '$1').replace(TRANSLATED_TWICE, '$1$3$2')
   const label = TRANSLATION_LABEL.exec(bare)
   const before = bare.slice(0, label?.index).trim()
   const after = label ? bare.slice(label.index + label[0].length).trim() : ''
@@ -85,11 +86,15 @@ export const splitTranslation = (reply: string): { primary: string; translation:
   return { primary: `${before}\n${more}`.trim(), translation: after.slice(0, after.length - more.length).trim() }
 }
 
-/** A Chinese reply sometimes carries a "translation" that says it again in Chinese. */
+/**
+ * A Chinese reply sometimes carries a "translation" that says it again, perhaps without its first gesture. One that
+ * says anything else may be asked for: "我会一直陪住你。中文：我会一直陪着你。"
+ */
 export const stripMisplacedTranslation = (reply: string): string => {
   const text = reply.trim()
   const { before, after } = splitAtLabel(text)
-  return after && looksChinese(before) && saysAgain(before, after) ? before : text
+  const again = bareText(after)
+  return again && bareText(before).endsWith(again) ? before : text
 }
 
 /** The bare translation out of an answer that may be fenced, labelled or quoted as a whole. */
