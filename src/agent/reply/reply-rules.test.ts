@@ -140,6 +140,7 @@ test.each([
   ['Stay.\n(译文：留下。（她笑）)', 'Stay.', '留下。（她笑）'],
   ['I am Lin（中文名）.\n中文：我是林（笑）', 'I am Lin（中文名）.', '我是林（笑）'],
   ['Serendipity（中文：意外的美好）就是遇见你。', '', ''],
+  ['Serendipity（中文：意外的美好）就是遇见你。（笑）', '', ''],
   ['Good night.\n中文：晚安。\nI set it for seven.', 'Good night.\nI set it for seven.', '晚安。'],
   ['*He nods.*\n中文：*他点头。*\n“Fine.”', '*He nods.*\n“Fine.”', '*他点头。*'],
   [

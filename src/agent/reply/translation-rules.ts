@@ -54,8 +54,8 @@ const saysAgain = (one: string, other: string): boolean => {
   )
 }
 
-/** "Good night.（中文：晚安。）" */
-const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:][\s\S]*)[）)]$/
+/** "Good night.（中文：晚安。）", but not where it goes on behind them and ends with（笑）. */
+const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:](?:(?![）)][^）)]*[（(])[\s\S])*)[）)]$/
 
 /** The text before the first label, and what follows it. A lesson has several, or one in brackets. */
 const splitAtLabel = (text: string): { before: string; after: string } => {
