@@ -157,6 +157,7 @@ test('two pictures can be compared, and asked about for a while', () => {
     // Nobody has answered it: it may be why.
     '1问': '1',
     '1问问': '',
+    '1问问答问': '',
     '1答2问问': '1',
     '1答问答': '1',
   }

@@ -28,12 +28,15 @@ export const endWithUser = (messages: CallMessage[]): CallMessage[] =>
  * is seen with their next words only, or a refused one bars the chat.
  */
 export const picturesInSight = (messages: CallMessage[]): CallMessage[] => {
-  const lastAnswer = messages.map(({ role }) => role).lastIndexOf('assistant')
-  const answered = messages.slice(0, lastAnswer + 1)
-  const lately = messages.filter(({ role, event }) => role === 'user' && !event).slice(-4)
-  return lately
-    .filter((message, at) => message.image && (at >= lately.length - 2 || answered.includes(message)))
-    .slice(-2)
+  const saidIn = (part: CallMessage[]) => part.filter(({ role, event }) => role === 'user' && !event)
+  /** An answer that came only when it was out of sight says nothing of it. */
+  const isAnswered = (message: CallMessage): boolean => {
+    const later = messages.slice(messages.indexOf(message) + 1)
+    const answer = later.findIndex(({ role }) => role === 'assistant')
+    return answer >= 0 && saidIn(later.slice(0, answer)).length < 2
+  }
+  const lately = saidIn(messages).slice(-4)
+  return lately.filter((message, at) => message.image && (at >= lately.length - 2 || isAnswered(message))).slice(-2)
 }
 
 /** An answer means little without its question. What a role has written unasked is none. */

@@ -53,8 +53,8 @@ export const unexecutedClaimNudge = (reply: string, hasTools: boolean): string =
   '如果是前面聊天里早就做好的事，不要再做一次；它和你自己生活里的事、故事里的事、用户或别人做的事、你直接写在回复里的文字一样，' +
   '就只回复“PASS”，不要输出别的。）'
 
-/** 这是故事里的情节，我没有执行任何操作。 But 这个故事还没有存 is an answer. */
-const EXPLAINS_STORY = /[是指于述][^，。！？…\n你们]*(?:故事|剧情|情节)/
+/** 这是故事里的情节，我没有执行任何操作。 But 这个故事还没有存 and 还没存，你说的是哪个故事？ are answers. */
+const EXPLAINS_STORY = /^(?![\s\S]*还没)[\s\S]*(?:[是指述]|[^关]于)[^，。！？…\n你们]*(?:故事|剧情|情节)/
 
 /**
  * The answer to that is PASS, perhaps with a reason before or after it, or the reason alone, unless a tool has run.

@@ -154,6 +154,7 @@ test.each([
   ['Stay.\n(译文：留下。（她笑）)', 'Stay.', '留下。（她笑）'],
   ['I am Lin（中文名）.\n中文：我是林（笑）', 'I am Lin（中文名）.', '我是林（笑）'],
   ['Serendipity（中文：意外的美好）就是遇见你。', '', ''],
+  ['Serendipity（中文：意外的美好）就是遇见你。（笑）', '', ''],
   ['Good night.\n中文：晚安。\nI set it for seven.', 'Good night.\nI set it for seven.', '晚安。'],
   [
     "One sec.\n\n中文：等一下。\n\nIt's half past twelve.\n\n中文：十二点半了。",

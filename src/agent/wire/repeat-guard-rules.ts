@@ -4,8 +4,8 @@ const BLANK = /\s/
 /** Plain ones, or a whole（点头）. Two rounds may also begin with the same bracket, "I'", 提醒： or（一）. */
 const SENTENCES =
   /^(?:\s*(?:[\p{L}\d ，]+(?:[\ufe0f。！？…!?～~\p{Extended_Pictographic}\p{Emoji_Modifier}]+，?|\n)|(?:（[\p{L} ，、]{2,}）|\([\p{L} ,]{2,}\)|\*[\p{L} ，,、]{2,}\*)[。…\s]*))*/u
-/** 周一～周五 and 8~10点 are no sentences. */
-const RANGE = /[\d一二三四五六七八九十][^。～~]{0,3}[～~]/
+/** 周一～周五 and 8~10点 are no sentences, but 等一下～ is one. */
+const RANGE = /(?:[\d二三四五六七八九十]|一(?![下会起]))[^。！？!?\n～~]{0,3}[～~]/
 
 /** The place in the text right after so many characters that are not blank. */
 const afterCharacters = (text: string, count: number): number => {
