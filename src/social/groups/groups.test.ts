@@ -92,6 +92,12 @@ test.each([
   ['裴姨（抬头）：早\n小满（笑）：早！', '裴姨（抬头）：早\n小满（笑）：早！'],
 ])('of %j 裴姨 has said %j', (reply, said) => expect(cleanReply(reply, '裴姨', ['苏', '裴姨', '小满'])).toBe(said))
 
+test('a model that fills pages with blanks does not halt the app', () => {
+  const began = performance.now()
+  cleanReply(`裴姨：早。${'\n'.repeat(1500)}${' '.repeat(1500)}好。`, '裴姨', ['苏'])
+  expect(performance.now() - began).toBeLessThan(500)
+})
+
 test('the mentioned member speaks first, each hears the one before, and six lines end a send', async () => {
   const { rt, voices, send, turns, lines, addRole, group, rate } = await openGroup({
     su: { blockedIds: ['lin'], signature: '慢慢来', characterAffection: { lin: { score: -7, history: [] } } },
