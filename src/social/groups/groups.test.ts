@@ -143,14 +143,13 @@ test('what all members saw is remembered once, by all who have room', async () =
   await phone.finish(rt.memories.remember('su', 'user', Array(200).fill('旧事')))
   voices.member = () => ({ text: '好' })
   const nothing = ['(空回复)', 'none。', '没有。', '只是打招呼。\n\nNONE', '这段话里没有值得长期记住的事。']
-  for (const text of [...nothing, '大家约了周六。', '大家约了周六。']) {
+  const news = '大家约了周六。其他没有什么值得长期记住的。'
+  for (const text of [...nothing, news, news]) {
     voices.summary = () => ({ text })
     await send('周六见')
   }
   for (const id of ['lin', nan]) {
-    expect(rt.memories.linesOf(id)).toMatchObject([
-      { content: '【群聊「茶话会」】大家约了周六。', source: 'assistant' },
-    ])
+    expect(rt.memories.linesOf(id)).toMatchObject([{ content: `【群聊「茶话会」】${news}`, source: 'assistant' }])
   }
   expect(rt.memories.linesOf('su')).toHaveLength(200)
   expect(model.asked.find((question) => !isTurn(question))?.message).not.toContain('只有你们俩知道')
