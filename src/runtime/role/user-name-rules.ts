@@ -16,6 +16,9 @@ const isPlaceholderUserName = (name: string): boolean => !name.trim() || PLACEHO
 export const toldUserName = (name: string): string =>
   name.trim() === NO_NAME || isPlaceholderUserName(name) ? '' : name.trim()
 
+/** For whoever replaces names: 小满 stands in 林小满, too. */
+export const longestFirst = (names: string[]): string[] => [...names].sort((one, other) => other.length - one.length)
+
 export const hasPlaceForUserName = (text: string): boolean => text.search(MARKED_PLACEHOLDER) >= 0
 
 export const fillUserName = (text: string, name: string): string =>

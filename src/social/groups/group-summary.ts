@@ -10,9 +10,9 @@ const LINES = 16
 /** Of those that nobody has answered for long. */
 const MOST_NEW_LINES = 40
 const ENTRY_LENGTH = 300
-/** Nothing worth keeping; some models add why, or say so in a sentence. */
+/** Nothing worth keeping; some models add why, or say so in a sentence. But 约了周六，其他没有值得长期记的 tells something. */
 const NONE =
-  /^[*_"“「（(]*(?:NONE(?![A-Za-z])|(?:[Nn]one|没有|暂?无)\P{L}*$|没有(?:什么)?(?:值得|需要)|$)|没有.{0,4}值得长期记|NONE\P{L}*$/u
+  /^[*_"“「（(]*(?:NONE(?![A-Za-z])|(?:[Nn]one|没有|暂?无)\P{L}*$|没有(?:什么)?(?:值得|需要)|$)|^(?![\s\S]*(?:其[他它余]|别的|另外|此外|除此).{0,7}值得)[\s\S]*(?:没有.{0,4}值得长期记|NONE\P{L}*$)/u
 
 /** One member sums up what all of them saw; if it is worth keeping, all of them remember it. Each line is news once. */
 export const summarizeGroupToMemory = async (rt: Runtime, groupId: string): Promise<void> => {

@@ -92,6 +92,12 @@ test.each([
   ['裴姨（抬头）：早\n小满（笑）：早！', '裴姨（抬头）：早\n小满（笑）：早！'],
 ])('of %j 裴姨 has said %j', (reply, said) => expect(cleanReply(reply, '裴姨', ['苏', '裴姨', '小满'])).toBe(said))
 
+test('a model that fills pages with blanks does not halt the app', () => {
+  const began = performance.now()
+  cleanReply(`裴姨：早。${'\n'.repeat(1500)}${' '.repeat(1500)}好。`, '裴姨', ['苏'])
+  expect(performance.now() - began).toBeLessThan(500)
+})
+
 test('the mentioned member speaks first, each hears the one before, and six lines end a send', async () => {
   const { rt, voices, send, turns, lines, addRole, group, rate } = await openGroup({
     su: { blockedIds: ['lin'], signature: '慢慢来', characterAffection: { lin: { score: -7, history: [] } } },
@@ -137,14 +143,13 @@ test('what all members saw is remembered once, by all who have room', async () =
   await phone.finish(rt.memories.remember('su', 'user', Array(200).fill('旧事')))
   voices.member = () => ({ text: '好' })
   const nothing = ['(空回复)', 'none。', '没有。', '只是打招呼。\n\nNONE', '这段话里没有值得长期记住的事。']
-  for (const text of [...nothing, '大家约了周六。', '大家约了周六。']) {
+  const news = '大家约了周六。其他没有什么值得长期记住的。'
+  for (const text of [...nothing, news, news]) {
     voices.summary = () => ({ text })
     await send('周六见')
   }
   for (const id of ['lin', nan]) {
-    expect(rt.memories.linesOf(id)).toMatchObject([
-      { content: '【群聊「茶话会」】大家约了周六。', source: 'assistant' },
-    ])
+    expect(rt.memories.linesOf(id)).toMatchObject([{ content: `【群聊「茶话会」】${news}`, source: 'assistant' }])
   }
   expect(rt.memories.linesOf('su')).toHaveLength(200)
   expect(model.asked.find((question) => !isTurn(question))?.message).not.toContain('只有你们俩知道')

@@ -27,7 +27,7 @@ const DAY = /^（\d+月\d+日 周.）\s*/
 const QUOTED = /^(?:“([^“”]+)”|"([^"]+)"|「([^「」]+)」|『([^『』]+)』)$/
 
 /** 小满：, **小满**：, 小满（笑）：, below other words. */
-const SPEAKER = /\n[\s*]*([^\n*（(:：]+?)\**(?: ?[（(][^（）()\n]*[）)])?\**[:：]/g
+const SPEAKER = /\n[\s*]*([^\s*（(:：][^\n*（(:：]*?)\**(?: ?[（(][^（）()\n]*[）)])?\**[:：]/g
 
 /** Others' answers under their bare names, in the form that `cleanReply` always knows. */
 export const withAnswersMarked = (text: string, name: string, others: string[]): string =>

@@ -6,6 +6,7 @@ import {
   fillRoleName,
   fillUserName,
   hasPlaceForUserName,
+  longestFirst,
   personaOf,
   profileTexts,
   promptUserName,
@@ -225,7 +226,7 @@ export const privateLinesOf = async (rt: Runtime, roleId: string) => {
     const read = personaOf({ ...character, prompt: text }, ownName)
     return clausesOf(personaOf(character, ownName)).filter((clause) => !read.includes(clause.trim()))
   }
-  const calledInTexts = [...CALLED_BY_ALL, ownName, ...formerUserNames]
+  const calledInTexts = longestFirst([...CALLED_BY_ALL, ownName, ...formerUserNames])
   /** Whoever passes on 用户考研没考上 says it of her, or only a part. */
   const asPassedOn = (line: string): string[] => [
     line,

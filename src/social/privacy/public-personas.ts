@@ -3,7 +3,7 @@ import { parseJson } from '#src/runtime/basics/loose-json-rules'
 import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
-import { fillRoleName, toldUserName } from '#src/runtime/role/user-name-rules'
+import { fillRoleName, longestFirst, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { djb2Hex } from '../server-groups/memory/scope-rules'
 import { buildPersonaQuestion, PUBLIC_PERSONAS_KEY, parseChosenParts } from './persona-reading-rules'
@@ -78,8 +78,11 @@ export const createPublicPersonas = (rt: Runtime): PublicPersonas => {
     async textOf(roleId) {
       void read(roleId)
       const text = textOf((await lastReading(roleId)).text)
-      const name = toldUserName(rt.records.settings().userProfile.name)
-      const shown = name.length > 1 ? text.replaceAll(name, '{{user}}') : text
+      const { userProfile, formerUserNames = [] } = rt.records.settings()
+      const names = longestFirst([toldUserName(userProfile.name), ...formerUserNames]).filter(
+        ({ length }) => length > 1,
+      )
+      const shown = names.reduce((words, name) => words.replaceAll(name, '{{user}}'), text)
       return fillRoleName(shown, rt.roles.findRole(roleId)?.character.name ?? '')
     },
     read,

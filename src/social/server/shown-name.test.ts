@@ -25,3 +25,17 @@ test('where a persona keeps a place for the user, a role reads their name and ot
   expect(rt.moments.shownMoments().some(({ content }) => content === 'TA，早点睡')).toBe(true)
   expect(rt.moments.shownMoments().some(({ content }) => content === '海边的人今天也很好看')).toBe(true)
 })
+
+test('what the user was called before is as private, also where it holds the name of today', async () => {
+  const server = await startSocialServer()
+  const { rt, person, use } = await startOnServer(server, 'mine', {
+    lin: { prompt: '你天天给鹿小满煮面。' },
+    su: { momentsMuted: true },
+    settings: { serverPush: { baseUrl: server.address, token: 'mine' } },
+  })
+  person.displayName = '海边的人'
+  for (const name of ['鹿小满', '小满']) await rt.saveSettings({ userProfile: { name } as never })
+  await use('lin', 'post_moment', { content: '鹿小满，早点睡' })
+  expect(person.characters.get('lin')!.persona).toBe('你天天给海边的人煮面。')
+  expect(rt.moments.shownMoments().map(({ content }) => content)).toEqual(['TA，早点睡'])
+})

@@ -1,4 +1,4 @@
-import { fillUserName, hasPlaceForUserName, toldUserName } from '#src/runtime/role/user-name-rules'
+import { fillUserName, hasPlaceForUserName, longestFirst, toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { displayNameOf, readUser } from './reply-rules'
 
@@ -29,7 +29,7 @@ export const CALLED_BY_ALL = ['用户', '主人']
 export const withoutPrivateName = async (rt: Runtime, roleId: string, text: string): Promise<string> => {
   const remark = rt.roles.findRole(roleId)?.character.assistantRemark ?? ''
   const { userProfile, formerUserNames = [] } = rt.records.settings()
-  const names = [remark, userProfile.name, ...formerUserNames].map(toldUserName)
+  const names = longestFirst([remark, userProfile.name, ...formerUserNames].map(toldUserName))
   const said = names.filter((name) => name.length > 1 && !CALLED_BY_ALL.includes(name) && text.includes(name))
   if (!said.length) return withShownUserName(rt, text)
   const shown = await askShownName(rt)

@@ -154,6 +154,18 @@ describe('comment rounds', () => {
     expect(await startAgain(later.restart())).toEqual([0, 0, 2, 2])
   })
 
+  it('leave unheard what the user said while a role still thought about the words before', async () => {
+    const { agent, rt, model, holdAnswer } = await startWithMoments({ su: { momentsMuted: true } })
+    const answer = holdAnswer()
+    const { id } = await agent.postUserMoment('升职了')
+    await eventually(() => expect(model.asked).toHaveLength(1))
+    holdAnswer()
+    await agent.addMomentComment(id, '有点怕')
+    answer({ text: '[赞]' })
+    await eventually(() => expect(model.asked).toHaveLength(2))
+    expect(rt.moments.findMoment(id)).toMatchObject({ likes: ['lin'], unheard: true })
+  })
+
   it('give a role one spoken comment, and one more for each of the user', async () => {
     const { rt, agent, model, settled } = await startWithMoments({ su: { momentsMuted: true } })
     const create = async () => ({ audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 })

@@ -108,7 +108,8 @@ export const runCommentTurn = async (
   const { likes, asVoice, text } = readCommentReply(await ask(rt, scene, run), roleName, run.names)
 
   const present = rt.moments.findMoment(moment.id)
-  delete present?.unheard
+  // What the user has said meanwhile waits for the next run.
+  if (present && latestUserComment(present)?.id === ofUser?.id) delete present.unheard
   if (!present || !rt.roles.findRole(role.id) || rt.moments.isMomentsMuted(role.id)) return false
   if (likes && !present.likes.includes(role.id)) {
     await logFailure('[moment-like]', () => rt.moments.setLike(moment.id, role.id, true))
