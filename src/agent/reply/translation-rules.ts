@@ -52,7 +52,7 @@ const isOtherTongue = (text: string): boolean =>
 const STAGE_DIRECTIONS = /^(?:(?:（[^（）]*）|\([^()]*\)|\*[^*]+\*)\s*)+(?=[^\u3400-\u9fff]*[A-Za-z])/
 
 /** "Good night.（中文：晚安。）", but not where it goes on behind them and ends with（笑）. */
-const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）)]*[：:](?:(?![）)][^）)]*[（(])[\s\S])*)[）)]$/
+const IN_BRACKETS = /[（(](\**(?:中文|译文)[^）):：]*[：:](?:(?![）)][^）)]*[（(])[\s\S])*)[）)]$/
 
 /** Sentences and their translation, twice, as round a tool call. A word to learn has no full stop. */
 const TRANSLATED_TWICE =
