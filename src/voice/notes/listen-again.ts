@@ -1,4 +1,3 @@
-import { orAborted } from '#src/agent/model/clients/model-http'
 import type { ChatMessage } from '#src/agent/types'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { logFailure } from '#src/runtime/log-failure'
@@ -36,5 +35,8 @@ export const listenAgain = async (
   const answered = messages.map(({ role }) => role).lastIndexOf('assistant')
   const unheard = messages.slice(answered + 1).filter(({ voiceNote }) => voiceNote?.failed)
   const listening = unheard.map((message) => logFailure('[voice-note]', () => listenTo(rt, message, listen)))
-  await orAborted(signal, Promise.all(listening))
+  const stopped = new Promise((_, reject) => {
+    signal?.addEventListener('abort', () => reject(new Error('Stopped')))
+  })
+  await Promise.race([Promise.all(listening), stopped])
 }
