@@ -94,12 +94,13 @@ test('people ask in their own words, and small talk brings nothing along', async
       'dentist on wednesday',
     ],
     post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
-    transfer_to_user: ['给我100块', '借两百', '把钱还我', '怎么还没收'],
+    transfer_to_user: ['给我100块', '借两百', '发我五十', '把钱还我', '怎么还没收'],
     notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥', '再写一页'],
     record_period_log: [
       '我那个来了',
       '来事了，难受',
       '终于走了',
+      '早上来了',
       '肚子坠坠的',
       '姨妈中午到的，疼得在床上躺了整整一下午',
     ],
@@ -114,7 +115,12 @@ test('people ask in their own words, and small talk brings nothing along', async
       '说句晚安，要用说的',
       '开车呢看不了字，你直接说',
     ],
-    calendar_event_create: ['我明天有什么事吗', '周六上午牙医，写上', '元宵节要回家吃饭，帮我加到日程里'],
+    calendar_event_create: [
+      '我明天有什么事吗',
+      '看看我哪天有空',
+      '周六上午牙医，写上',
+      '元宵节要回家吃饭，帮我加到日程里',
+    ],
     reveal_phone_passcode: ['手机给我看看', '打不开啊'],
     get_current_location: ['我迷路了', '最近的地铁站在哪', '我坐过站了吧', '今天要带伞吗'],
   }

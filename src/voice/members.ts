@@ -22,6 +22,7 @@ export const createVoiceMembers = (rt: Runtime) => ({
   /** Somebody can listen to the user's voice notes. */
   voiceEarReady: (): boolean => listenEngine(rt) !== null,
   listenVoice: (clip: VoiceClip) => listenVoice(rt, clip),
-  /** To the notes that nobody could hear, before the role is asked for its answer again. Never fails. */
-  listenAgain: (conversationId: string) => listenAgain(rt, conversationId, (clip) => listenVoice(rt, clip)),
+  /** To the notes that nobody could hear, before the role is asked for its answer again. Fails only when it is stopped. */
+  listenAgain: (conversationId: string, signal?: AbortSignal) =>
+    listenAgain(rt, conversationId, (clip) => listenVoice(rt, clip), signal),
 })

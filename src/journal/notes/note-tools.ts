@@ -124,7 +124,7 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
         const isWanted = ({ id, kind = 'note' }: Note) =>
           (!wantedId || id === wantedId) && (!['note', 'diary'].includes(textOf(input.kind)) || kind === input.kind)
         const pages = rt.records.db().notes.filter((note) => isWanted(note) && isReadable(note, context.roleId))
-        const found = pages.filter((page) => wordsOf(page).includes(query))
+        const found = wantedId ? pages : pages.filter((page) => wordsOf(page).includes(query))
         const listed = (notes: Note[], most: number) =>
           withinLength(notes, most).map((note) => ({ time: displayTime(note.createdAt), ...note }))
         if (pages.length && !found.length) {

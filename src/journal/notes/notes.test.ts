@@ -127,6 +127,7 @@ test('a list of long pages gives their beginnings; a search or an id gives the w
     [3000, undefined],
   ])
   expect(await lengths({ id: 'old' })).toEqual([[9000, undefined]])
+  expect(await lengths({ id: 'old', query: '没有的词' })).toEqual([[9000, undefined]])
 })
 
 test('a search for words that stand nowhere side by side finds what comes closest', async () => {

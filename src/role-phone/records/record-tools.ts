@@ -123,7 +123,7 @@ export const createBrowserTool = (rt: Runtime): LocalTool => ({
 
 /** Often it has no name: "早上来了", "终于走了", or only how it feels. "回来了" and "他来了" tell of somebody else. */
 const PERIOD_WORDS =
-  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|[肚腹].{0,4}[疼痛坠胀]|推迟|量.{0,2}[多大少]|那个.{0,2}[来走完]|来.{0,2}那个|[好老]朋友.{0,4}[来到]|(?:^|[刚没])来了?(?:$|[，,。 ])|来[事红]|终于[走没]|干净|几号来|结束日|提前|裤子|身上来|见红|亲戚来|\bmc\b|period/im
+  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|[肚腹].{0,4}[疼痛坠胀]|推迟|量.{0,2}[多大少]|那个.{0,2}[来走完]|来.{0,2}那个|[好老]朋友.{0,4}[来到]|(?:^|[刚没])来了?(?:$|[，,。 ])|[天早上午晚]来[了的](?:$|[，,。 ])|来[事红]|终于[走没]|干净|几号来|结束日|提前|裤子|身上来|见红|亲戚来|\bmc\b|period/im
 
 export const createPeriodTool = (rt: Runtime): LocalTool => ({
   name: 'record_period_log',

@@ -74,10 +74,13 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
     }
 
     const speak = async (scene: CityScene, roleId: string, lineId: string) => {
+      const chat = await chatText(roleId, scene)
+      // That may have taken seconds, in which nothing could be stopped yet.
+      if (!isWanted() || !asking.isActive()) throw new Error('The moment has passed')
       const text = await asking.ask({
         roleId,
         label: '现场对话',
-        text: dateText(roleId, scene) + questionText(asking, scene, roleId, await chatText(roleId, scene)),
+        text: dateText(roleId, scene) + questionText(asking, scene, roleId, chat),
         sessionKey: `${sceneId}:${round}:${roleId}`,
         company: scene.members,
         isWanted,

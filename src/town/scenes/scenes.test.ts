@@ -132,6 +132,32 @@ test('an age that stands unread in the chat is read before a role is told of tha
   expect(system).toContain(MINOR_RULE)
 })
 
+test('while the chat is read, the user may look away or say more: nobody is asked for what no longer fits', async () => {
+  const { rt, phone, model, town, scene, chat, arrive, holdAnswer, run } = await start()
+  await chat('lin')
+  const conversationId = rt.conversations.latestConversation('lin')!.id
+  const told = { id: 'age', conversationId, characterId: 'lin', role: 'user', createdAt: 1 } as const
+  rt.messages.append({ ...told, content: '我今年15岁' })
+  rt.records.db().unreadAges = ['age']
+  const asked = () => model.asked.filter(({ message }) => message.includes('现场发言')).length
+  const read = holdAnswer()
+  await arrive(['lin', 'user'])
+  await phone.advance(1000)
+  phone.hide()
+  read({ text: '3' })
+  await phone.advance(MINUTE_MS)
+  expect([asked(), scene().roundDone]).toEqual([0, 0])
+
+  rt.records.db().unreadAges = ['age']
+  const readLater = holdAnswer()
+  phone.show()
+  await phone.advance(1000)
+  await phone.finish(town.citySceneSend(scene().id, '等等'))
+  readLater({ text: '3' })
+  await run()
+  expect(asked()).toBe(1)
+})
+
 test('another role begins each round, and three speak at most', async () => {
   const { phone, model, town, scene, arrive, run } = await start({ others: { a: {}, b: {} } })
   await arrive(['a', 'b', 'lin', 'su'])

@@ -13,7 +13,8 @@ const listenTo = async (rt: Runtime, { id, voiceNote }: ChatMessage, listen: Lis
   // The name of its file takes an m4a for an mp3.
   const { transcript, tone } = await listen({ base64, mimeType: base64.startsWith('AAAA') ? 'audio/mp4' : type })
   const [heard] = rt.messages.update(
-    (message) => message.id === id,
+    // It may have been written anew meanwhile.
+    (message) => message.id === id && Boolean(message.voiceNote?.failed),
     ({ content }) => ({
       content: transcript || content,
       voiceNote: { ...voiceNote!, tone: cutText(tone || '', 300), failed: undefined },
@@ -24,9 +25,18 @@ const listenTo = async (rt: Runtime, { id, voiceNote }: ChatMessage, listen: Lis
 }
 
 /** Without a network nobody could; the recordings are still there. */
-export const listenAgain = async (rt: Runtime, conversationId: string, listen: Listen): Promise<void> => {
+export const listenAgain = async (
+  rt: Runtime,
+  conversationId: string,
+  listen: Listen,
+  signal?: AbortSignal,
+): Promise<void> => {
   const messages = rt.conversations.conversationMessages(conversationId)
   const answered = messages.map(({ role }) => role).lastIndexOf('assistant')
   const unheard = messages.slice(answered + 1).filter(({ voiceNote }) => voiceNote?.failed)
-  await Promise.all(unheard.map((message) => logFailure('[voice-note]', () => listenTo(rt, message, listen))))
+  const listening = unheard.map((message) => logFailure('[voice-note]', () => listenTo(rt, message, listen)))
+  const stopped = new Promise((_, reject) => {
+    signal?.addEventListener('abort', () => reject(new Error('Stopped')))
+  })
+  await Promise.race([Promise.all(listening), stopped])
 }

@@ -125,3 +125,30 @@ test('notes that nobody could hear are listened to again until the role has answ
   await listenAgain()
   expect(requests).toHaveLength(2)
 })
+
+test('whoever stops the answer need not wait for the listener, which writes over nothing that was typed since', async () => {
+  const { rt, phone, model } = await start([says('{"transcript":"我到家了"}')])
+  model.answers.push({ error: { status: 401, message: 'no key' } })
+  const voiceNote = { audio: 'data:audio/wav;base64,UklG', duration: 2, failed: '网络不太稳' }
+  await expect(phone.finish(rt.turns.chatStream({ voiceNote }))).rejects.toThrow()
+  const { id: conversationId } = rt.records.db().conversations[0]!
+  const { http } = phone.answers
+  let answer = () => {}
+  phone.answers.http = async (...request) => {
+    await new Promise<void>((resolve) => (answer = resolve))
+    return http(...request)
+  }
+  const stopping = new AbortController()
+  const stopped = expect(createVoiceMembers(rt).listenAgain(conversationId, stopping.signal)).rejects.toThrow()
+  await phone.advance(1000)
+  stopping.abort()
+  await stopped
+
+  rt.messages.update(
+    (message) => Boolean(message.voiceNote),
+    (message) => ({ content: '我到楼下了', voiceNote: { ...message.voiceNote!, failed: undefined } }),
+  )
+  answer()
+  await phone.advance(1000)
+  expect(rt.records.db().messages.map(({ content }) => content)).toEqual(['我到楼下了'])
+})

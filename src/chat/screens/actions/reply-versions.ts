@@ -57,7 +57,7 @@ export const editAndResend = async (messageId: string, content: string) =>
 /** Also asks again for a reply that has failed. */
 export const continueFromChip = () =>
   replyAgain(async (request, callbacks) => {
-    await agent().listenAgain(request.conversationId)
+    await agent().listenAgain(request.conversationId, callbacks.signal)
     return agent().continueReply(request, callbacks)
   })
 
