@@ -111,8 +111,8 @@ test.each([
 })
 
 test.each([
-  [stripMisplacedTranslation, '（笑）今天很开心。\n中文（直译）：今天很开心！', '（笑）今天很开心。'],
-  [stripMisplacedTranslation, '今天很开心。\n**中文：**今天很开心。', '今天很开心。'],
+  [stripMisplacedTranslation, '（笑）今天很开心。\n中文（直译）：今天非常开心！', '（笑）今天很开心。'],
+  [stripMisplacedTranslation, '今天很开心。\n**中文：**今天非常开心。', '今天很开心。'],
   [stripMisplacedTranslation, 'Good night.\n中文：晚安。', 'Good night.\n中文：晚安。'],
   [cleanTranslation, '```markdown\n中文：“晚安。”\n```', '晚安。'],
   [cleanTranslation, '他说的中文: 很好，这句话在后面才出现', '很好，这句话在后面才出现'],
@@ -180,7 +180,7 @@ test.each([
   ],
   ['*握紧你的手* You should hate me.\n中文：你该恨我。', '*握紧你的手* You should hate me.', '你该恨我。'],
   ['（笑）\n中文：这个词我教过你。', '', ''],
-  ['今天很开心。\n中文：今天很开心。', '今天很开心。', ''],
+  ['今天很开心。\n中文：今天非常开心。', '今天很开心。', ''],
 ])('shows the translation of %j below it', (reply, primary, translation) => {
   expect(splitTranslation(reply)).toEqual({ primary: primary || reply, translation })
 })

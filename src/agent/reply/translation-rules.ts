@@ -86,6 +86,15 @@ export const splitTranslation = (reply: string): { primary: string; translation:
   return { primary: `${before}\n${more}`.trim(), translation: after.slice(0, after.length - more.length).trim() }
 }
 
+const looksChinese = (text: string): boolean => {
+  const { latin, chinese } = countLetters(text)
+  return chinese >= 2 && chinese * 2 >= latin
+}
+
+/** Without these "很开心" and "非常开心" are one. */
+const SMALL_WORDS = /非常|十分|特别|真的?|[很太好的了呢啊呀吧哦嘛]/g
+const coreOf = (text: string): string => bareText(text).replace(SMALL_WORDS, '')
+
 /**
  * A Chinese reply sometimes carries a "translation" that says it again, perhaps without its first gesture. One that
  * says anything else may be asked for: "我会一直陪住你。中文：我会一直陪着你。"
@@ -93,8 +102,8 @@ export const splitTranslation = (reply: string): { primary: string; translation:
 export const stripMisplacedTranslation = (reply: string): string => {
   const text = reply.trim()
   const { before, after } = splitAtLabel(text)
-  const again = bareText(after)
-  return again && bareText(before).endsWith(again) ? before : text
+  const again = looksChinese(before) && looksChinese(after) && coreOf(after)
+  return again && coreOf(before).endsWith(again) ? before : text
 }
 
 /** The bare translation out of an answer that may be fenced, labelled or quoted as a whole. */
