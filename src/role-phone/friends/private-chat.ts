@@ -1,4 +1,5 @@
 import { weekdayStamp } from '#src/agent/history/message-text-rules'
+import { unlessPassed } from '#src/agent/model/silence-rules'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
@@ -55,7 +56,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
         allowedToolNames: ['adjust_character_affection'],
       },
     )
-    const said = cleanReply(text, rt.roles.profileName(speakerId), [rt.roles.profileName(partnerId)])
+    const said = unlessPassed(cleanReply(text, rt.roles.profileName(speakerId), [rt.roles.profileName(partnerId)]))
     const line = fillUserName(said, scene.userName || 'TA')
     // What was written without the rule for minors is nothing for a chat that has one by now.
     if (!line || !friendship() || (amongAdults && hasMinor())) return false

@@ -1,4 +1,5 @@
 import { linesByDay } from '#src/agent/history/message-text-rules'
+import { unlessPassed } from '#src/agent/model/silence-rules'
 import { shortLine } from '#src/agent/prompt/prompt-row-rules'
 import { wordsWithTransfer } from '#src/role-phone/wallet/wallet-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
@@ -87,7 +88,7 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
       })
       if (isWanted()) askedFor.add(lineId)
       const name = asking.nameOf(roleId)
-      const said = cleanReply(text, name, scene.members.map(asking.nameOf))
+      const said = unlessPassed(cleanReply(text, name, scene.members.map(asking.nameOf)))
       if (!said || !asking.isAble(roleId)) return keepSilent(lineId)
       if (/^[[{]/.test(said)) throw new Error('现场回复格式不正确')
       const line = { id: lineId, speaker: roleId, name, content: shortText(said, REPLY_LENGTH), revision }
