@@ -39,6 +39,16 @@ test('a role sees whom a comment answers, and never takes a user without a name 
   expect(moments[0]?.comments).toMatchObject([{ from: '苏' }, { from: '用户', to: '苏' }, { from: '苏', to: '用户' }])
 })
 
+test('whoever may read a post that is hidden from others is told so', async () => {
+  const { rt, use } = await startWithMoments()
+  await rt.moments.postMoment({ authorId: 'user', text: '我想辞职', hiddenFromIds: ['su'] })
+  await rt.moments.postMoment({ authorId: 'user', text: '下雨了' })
+  const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['get_local_time'] })
+  expect(prompt).toMatch(/- 小满：下雨了.*\n- 小满（有人看不到，别跟别人提）：我想辞职/)
+  const { moments } = (await use('lin', 'read_moments')) as { moments: { readers?: string }[] }
+  expect(moments.map(({ readers }) => readers)).toEqual([undefined, '有人看不到，别跟别人提'])
+})
+
 test('a role that was renamed knows its own words under moments and in its private chats', async () => {
   const { rt, use } = await startWithMoments({ settings: { aiPhoneEnabled: true } })
   const { id } = await rt.moments.postMoment({ authorId: 'lin', text: '下雨了' })

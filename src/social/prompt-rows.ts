@@ -5,7 +5,7 @@ import { minorsNote } from '#src/runtime/role/minors-note'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
 import { newestFirst, speakerName, visibleGroupMessages } from './group-rules'
-import { FEW_READERS_NOTE, isForFew } from './moments/few-readers-rules'
+import { FEW_READERS_NOTE, isKeptFromSome } from './moments/few-readers-rules'
 import { DEPARTED_ROLE, picturesOf } from './moments/moment-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './moments/outsider-rules'
 import type { GroupChat, Moment } from './types'
@@ -46,7 +46,7 @@ export const createSocialRows = (rt: Runtime): PromptRows => {
       const answered = comment.replyToName ? `（回复${comment.replyToName}）` : ''
       return itemLine(`${comment.authorName}${mark}${answered}：${shortLine(comment.content, 60)}`)
     })
-    const mark = isForFew(moment) ? `（${FEW_READERS_NOTE}）` : ''
+    const mark = isKeptFromSome(moment) ? `（${FEW_READERS_NOTE}）` : ''
     const pictures = picturesOf(moment).length
     const shown = shortLine(content, 100) + (pictures ? `（配图 ${pictures} 张）` : '')
     return [`- ${author}${mark}：${shown}${writtenOn(createdAt)}`, ...lines].join('\n')

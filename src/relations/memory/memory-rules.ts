@@ -27,6 +27,11 @@ export const linesByMonth = (lines: MemoryEntry[], now: number): string[] => {
   return linesByDay(dated, now, lineText, monthOf)
 }
 
+const CONFIDED = '（上面有些事只告诉过你，别人未必知道。看得出不想外传的，别说也别暗示，尤其别让事情里说到的人知道。）'
+
+/** What a role remembers, for a prompt whose answer others than the user read. */
+export const toldAmongOthers = (lines: string[]): string[] => (lines.length ? [...lines, CONFIDED] : lines)
+
 /** All that a role remembers: its free memory text, then one line for each entry. With `now`, as a prompt tells it. */
 export const memoryText = (
   { memoriesByCharacter, memoryEntries }: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,

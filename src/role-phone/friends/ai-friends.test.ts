@@ -90,6 +90,16 @@ test('whoever is related has not just met', async () => {
   }
 })
 
+test('who was told something in confidence is reminded of that, and nobody else', async () => {
+  const { rt, phone, chatted, requests } = await start()
+  await phone.finish(rt.memories.remember('lin', 'assistant', ['小满想和苏苏分开一段时间']))
+  rt.aiFriends.triggerPairChats(['lin', 'su'])
+  await chatted()
+  for (const { model, system } of requests()) {
+    expect(system.includes('（上面有些事只告诉过你'), model).toBe(model === 'lin')
+  }
+})
+
 test('nobody is taken for a user who has told no name', async () => {
   const { rt, chatted, requests, lines } = await start({ settings: { userProfile: { name: '你' } } })
   rt.aiFriends.triggerPairChats(['lin', 'su'])

@@ -1,5 +1,6 @@
 import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { unlessPassed } from '#src/agent/model/silence-rules'
+import { toldAmongOthers } from '#src/relations/memory/memory-rules'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
@@ -41,7 +42,7 @@ const chatOf = (rt: Runtime, friendshipId: string) => {
       speaker: rt.roles.withUserName(speaker),
       partner: rt.roles.requireRole(partnerId),
       userName: toldUserName(rt.roles.userNameFor(speaker)),
-      memories: rt.memories.lastLinesOf(speakerId, 6),
+      memories: toldAmongOthers(rt.memories.lastLinesOf(speakerId, 6)),
       relationships: rt.records.settings().relationships,
     }
     const hasMinor = () => [speakerId, partnerId].some(rt.roles.isWithMinor)

@@ -3,6 +3,7 @@ import { explainFailure } from '#src/agent/model/model-advice-rules'
 import type { ModelError } from '#src/agent/model/model-error-rules'
 import { unlessPassed } from '#src/agent/model/silence-rules'
 import type { ChatMessage } from '#src/agent/types'
+import { toldAmongOthers } from '#src/relations/memory/memory-rules'
 import { shuffled } from '#src/runtime/basics/list-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import { createQueue } from '#src/runtime/queue'
@@ -74,7 +75,7 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
       member,
       members: participantIds.map((id) => rt.roles.requireRole(id)),
       userName: userName(),
-      memories: rt.memories.fittingLinesOf(member.id),
+      memories: toldAmongOthers(rt.memories.fittingLinesOf(member.id)),
       userContext: rt.prompts.userContextSection(),
     })
     const seen = visibleGroupMessages(rt.groupChats.getGroupMessages(group.id), group, member)

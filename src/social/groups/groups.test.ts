@@ -194,6 +194,7 @@ test('a member is told no more of its memory than its model reads', async () => 
   await send('在吗')
   const { system = '' } = turns().find(({ model }) => model === 'lin') ?? {}
   expect(['我怕黑', '我对花生过敏'].map((line) => system.includes(line))).toEqual([false, true])
+  expect(system).toContain('我对花生过敏\n（上面有些事只告诉过你')
 })
 
 test('on Android an exhausted account is told once, and a member that hangs is left after 45 s', async () => {

@@ -4,10 +4,13 @@ import { isOutsider } from './outsider-rules'
 
 /** Posts that were meant for a group or for chosen people. A role reads them too, and must not tell others. */
 
-export const FEW_READERS_NOTE = '只给少数人看，别在别处提'
+export const FEW_READERS_NOTE = '有人看不到，别跟别人提'
 
 export const isForFew = ({ server, forFew }: Moment): boolean =>
   forFew === true || server?.visibility === 'group' || server?.visibility === 'specific'
+
+/** Also a post that is only hidden from some of the roles. */
+export const isKeptFromSome = (moment: Moment): boolean => isForFew(moment) || moment.hiddenFromIds.length > 0
 
 /** So many moments a role can read at once. */
 export const MOMENTS_READ = 30

@@ -7,7 +7,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import { changedWords } from '../privacy/privacy-rules'
 import { namesGiven } from '../roster-tools'
 import type { Moment } from '../types'
-import { FEW_READERS_NOTE, isForFew, MOMENTS_READ } from './few-readers-rules'
+import { FEW_READERS_NOTE, isKeptFromSome, MOMENTS_READ } from './few-readers-rules'
 import { existsFor, picturesOf } from './moment-rules'
 import { asToldToRoles, hasOutsiders, OUTSIDERS_NOTE } from './outsider-rules'
 import { everyRoleId, postCharacterMoment, postReadersNote } from './role-moments'
@@ -112,7 +112,7 @@ const createReadTool = (rt: Runtime): LocalTool => {
     voiceText: moment.voice?.text ?? '',
     likedByUser: moment.likes.includes('user'),
     authorUserId: moment.server?.userId ?? '',
-    ...(isForFew(moment) && { readers: FEW_READERS_NOTE }),
+    ...(isKeptFromSome(moment) && { readers: FEW_READERS_NOTE }),
     comments: moment.comments.slice(-15).map(({ authorId, authorName, replyToName, content }) => ({
       from: authorName,
       isUser: authorId === 'user',

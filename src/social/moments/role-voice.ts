@@ -1,3 +1,4 @@
+import { toldAmongOthers } from '#src/relations/memory/memory-rules'
 import { personaOf } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
@@ -24,7 +25,7 @@ export const momentSystemText = (rt: Runtime, role: RoleProfile, prompt: MomentP
   const { publicSide } = prompt
   const memories =
     publicSide?.recalls.slice(-prompt.memoryLines).map(({ text }) => `- ${text}`) ??
-    rt.memories.lastLinesOf(role.id, prompt.memoryLines, { namesChild: !prompt.userName })
+    toldAmongOthers(rt.memories.lastLinesOf(role.id, prompt.memoryLines, { namesChild: !prompt.userName }))
   return [
     publicSide?.persona ?? wholePersona(rt, role, prompt.userName),
     prompt.introduction ?? `你的名字是「${rt.roles.profileName(role.id)}」。`,

@@ -76,7 +76,7 @@ export const createAsking = (rt: Runtime): Asking => {
       const amongAdults = !withMinor()
       const system = [
         `【小城${label}】`,
-        rt.lifePersona(role),
+        rt.lifePersona(role, others.length > 0),
         '只扮演你自己，不代替其他人或用户发言，不创造用户的位置、行动或共同往事。现场资料是虚拟小城。',
         `「${nameOf('user')}」（发言里 speaker 是 user）就是平时和你聊天的人，不是你自己。`,
         rt.town.isPartner(roleId) ? PARTNER : '',

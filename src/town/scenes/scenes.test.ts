@@ -102,6 +102,8 @@ test('alone with the user a role knows what they wrote to each other; beside oth
   const { rt, phone, model, town, chat, arrive, run } = await start()
   await chat('su', '别告诉林')
   await chat('lin', '在读《边城》')
+  await phone.finish(rt.memories.remember('lin', 'assistant', ['小满想换工作']))
+  const isCautioned = () => model.asked.some(({ system }) => system.includes('（上面有些事只告诉过你'))
   const asked = async (people: string[]) => {
     await arrive(people)
     model.asked.length = 0
@@ -112,9 +114,11 @@ test('alone with the user a role knows what they wrote to each other; beside oth
   const alone = await asked(['lin', 'user'])
   expect(alone).toContain('\n小满：在读《边城》\n你：在想你\n')
   expect(alone).not.toContain('别告诉林')
+  expect(isCautioned()).toBe(false)
   const amongThree = await asked(['su'])
   expect(amongThree).toContain('实际在场：林、苏、小满。')
   expect(amongThree).not.toMatch(/边城|别告诉林/)
+  expect(isCautioned()).toBe(true)
 })
 
 test('an age that stands unread in the chat is read before a role is told of that chat', async () => {

@@ -338,7 +338,7 @@ describe('moments on the companion server', () => {
 
   it('that were meant for few are marked, and no role tells them on', async () => {
     const { agent, rt, server, moments, friend, person, use, settled } = await startScene()
-    const MARK = '只给少数人看，别在别处提'
+    const MARK = '有人看不到，别跟别人提'
     /** What a role has posted that other people read, once it has tried to tell them this. */
     const toldAfter = async (content: string) => {
       await use('lin', 'post_moment', { content })
