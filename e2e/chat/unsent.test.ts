@@ -48,6 +48,8 @@ journey('what was not sent when the system ended the page is there again, once',
   expect(await last.locator('#input').inputValue()).toBe('我昨天梦见你了')
   const draft = () => last.evaluate(() => localStorage.getItem('vemo_drafts:role0')!)
   const typed = await draft()
+  // It is stored, although nobody answers.
+  model.script({ error: { status: 401, message: '钥匙不对' } })
   await last.locator('#send').tap()
   await last.locator('#send:enabled').waitFor()
   await last.locator('#messages img.pic').waitFor()

@@ -22,12 +22,10 @@ export const choosePicture = (image: string): void => {
   keepDraftPictures(owner, image ? [image] : [])
 }
 
-/** Of the active role. */
-const messagesSince = async (time: number): Promise<ChatMessage[]> => {
+/** Of the active role. A chat's `updatedAt` does not tell of messages that nobody has answered. */
+const allMessages = async (): Promise<ChatMessage[]> => {
   const conversations = await callLocalApi('/conversations')
-  return conversations
-    .filter(({ updatedAt }) => updatedAt >= time)
-    .flatMap(({ id }) => agent().readConversation(id).messages)
+  return conversations.flatMap(({ id }) => agent().readConversation(id).messages)
 }
 
 const showPicture = async (roleId: string): Promise<void> => {
@@ -39,9 +37,8 @@ const showPicture = async (roleId: string): Promise<void> => {
 /** A message that was not stored returns to the box, and none that was stays there. */
 const takeBackUnstored = async (roleId: string): Promise<void> => {
   const unsent = unsentOf(roleId)
-  const since = unsent.since()
-  if (since !== undefined) {
-    const stored = await messagesSince(since).catch(() => [])
+  if (unsent.since() !== undefined) {
+    const stored = await allMessages().catch(() => [])
     if (roleId !== owner) return
     if (!unsent.takeBack(stored)) keepDraftPictures(roleId, [])
     if (inputElement().value !== unsent.words()) writeInput(unsent.words())
