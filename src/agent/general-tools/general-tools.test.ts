@@ -94,7 +94,8 @@ test('a place comes as numbers and as a link, or with the reason why not', async
 })
 
 test.each(['android', 'ios'] as const)('a link is opened unless it is a script or a file (%s)', async (platform) => {
-  const { phone, use } = await startWithTools({ platform })
+  const { rt, phone, use } = await startWithTools({ platform })
+  expect(rt.joins.tools.find(({ name }) => name === 'open_link')?.description).toContain('你读不到')
   for (const url of [' JavaScript:alert(1)', 'java\nscript:alert(1)', 'file:///etc/hosts', 'DATA:text/html,x']) {
     await expect(use('open_link', { url })).rejects.toThrow('这个链接系统打不开')
   }

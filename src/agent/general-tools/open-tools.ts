@@ -53,7 +53,7 @@ export const createOpenLinkTool = (rt: Runtime): LocalTool => ({
   name: 'open_link',
   title: '打开链接',
   description:
-    '在用户的手机上打开一个链接：网页、抖音视频的分享链接，或者某个 App 的深层链接，由系统挑能打开它的 App。想甩给用户一个视频、一个网页或一张歌单时用。',
+    '在用户的手机上打开一个链接：网页、抖音视频的分享链接，或者某个 App 的深层链接，由系统挑能打开它的 App。想甩给用户一个视频、一个网页或一张歌单时用。打开的内容只有用户看得到，你读不到。',
   inputSchema: inputSchema({ url: { type: 'string', description: '要打开的链接' } }, ['url']),
   inTurn: orRequest(OPEN_WORDS),
   offered: () => rt.phone.platform !== 'web',

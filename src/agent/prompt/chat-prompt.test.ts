@@ -175,6 +175,7 @@ test('the standing rules hold for a call without tools as well', () => {
     '【必须真正动手，不能只用嘴说】',
     '【消息时间】',
   ])
+  expect(stable).toMatch(/发不出照片.*看不到链接/)
   expect(semiStable).toMatch(/^你还没给 TA 起专属的称呼\/备注。/)
 })
 

@@ -119,6 +119,7 @@ test('the mentioned member speaks first, each hears the one before, and six line
   expect(new Set(shown)).toEqual(new Set(['su的话', 'lin的话', '南屿的话', '沈砚的话']))
   expect(first).toMatchObject({ model: 'su', message: expect.stringContaining('特意 @ 了你') })
   expect(first?.system).toMatch(/^我是苏本人.*你自己（苏）：「慢慢来」.*你已经拉黑了：林。.*私人评分】林：-7/s)
+  expect(first?.system).toMatch(/照片.*发不出来.*链接.*看不到/)
   expect(first?.tools.map(({ name }) => name)).toHaveLength(5)
   expect(second?.message).toContain('[小满]: @苏 你呢\n[苏]: su的话')
   expect(turns().find(({ model }) => model === '南屿')?.message).not.toContain('都不说话')

@@ -27,7 +27,7 @@ export const createVoiceMessageTool = (rt: Runtime): LocalTool => {
       ['text'],
     ),
     ability:
-      '语气或场景合适时，你可以用 send_voice_message 发一条能播放的语音；一轮最多一条，也不要每轮都发。发送成功后不要再用文字重复同样的话。语音主要是英文时，必须同时填写 chineseTranslation。',
+      '语气或场景合适时，你可以用 send_voice_message 发一条能播放的语音；一轮最多一条，也不要每轮都发。发送成功后不要再用文字重复同样的话。语音主要是英文时，必须同时填写 chineseTranslation。你发过的语音，在聊天记录里和打的字看起来一样：TA 说起它，别否认发过。',
     offered: ({ roleId }) => isOn() && rt.controllers.voiceMessage()?.isReady(roleId) === true,
     listedWhenDenied: true,
     permission: (stored) => (isOn() ? 'allow' : stored),

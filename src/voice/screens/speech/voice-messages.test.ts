@@ -51,6 +51,7 @@ test('a voice message reaches the chat from a turn, from the router and when a r
     })
   }
   expect([voicesHeard(), phone.dialogTexts]).toEqual([['lin', 'lin', 'lin'], []])
+  expect(model.asked.at(-1)?.system).toContain('别否认发过')
 })
 
 test('English needs its translation, and a clip has to be sound', async () => {
