@@ -13,7 +13,7 @@ export const createLifePersona =
     const { prompt, assistantRemark, userRemark } = rt.roles.withUserName(role).character
     const name = rt.roles.userNameFor(role)
     const user = name === '你' ? '用户' : name
-    const memories = rt.memories.lastLinesOf(role.id, MEMORIES)
+    const memories = rt.memories.fittingLinesOf(role.id, MEMORIES)
     return [
       prompt.trim(),
       `你的名字是「${rt.roles.profileName(role.id)}」。`,

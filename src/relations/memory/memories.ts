@@ -26,8 +26,11 @@ export interface Memories {
    * where other people read the answer.
    */
   lastLinesOf(roleId: string, count: number, more?: { namesChild?: boolean }): string[]
-  /** The same with all lines that its model has room for. */
-  fittingLinesOf(roleId: string): string[]
+  /**
+   * The same with all lines that its model has room for; with `most`, only so many of the last ones that it was told, and
+   * so many of what it heard when it met the user in the town.
+   */
+  fittingLinesOf(roleId: string, most?: number): string[]
   /** Whom it knows by an old name of the user's. */
   formerNamesOf(roleId: string): string
   /** What its prompt says of it, in so many tokens; when missing, as many as its model has room for at most. */
@@ -66,6 +69,12 @@ export const createMemories = (rt: Runtime): Memories => {
   }
 
   const toldLinesOf = (roleId: string) => withoutOldLooksBack(linesOf(roleId)).map(asTold)
+
+  const scenesWithUser = () =>
+    rt.town
+      .state()
+      .scenes.filter(({ messages }) => messages.some(({ speaker }) => speaker === 'user'))
+      .map(({ id }) => id)
 
   const formerNamesOf: Memories['formerNamesOf'] = (roleId) => {
     const settings = rt.records.settings()
@@ -110,8 +119,9 @@ export const createMemories = (rt: Runtime): Memories => {
       ...(namesChild ? firstLinesOf(roleId) : []),
       ...linesByMonth(lastLines(toldLinesOf(roleId), count), rt.phone.clock.now()),
     ],
-    fittingLinesOf(roleId) {
-      const lines = toldLinesOf(roleId)
+    fittingLinesOf(roleId, most) {
+      const told = toldLinesOf(roleId)
+      const lines = most ? lastLines(told, most, scenesWithUser()) : told
       const { leftOut } = within(roleId, undefined, lines)
       const fitting = lines.filter((line) => !leftOut.includes(line))
       return [...firstLinesOf(roleId), ...linesByMonth(fitting, rt.phone.clock.now())]

@@ -80,11 +80,18 @@ export const roomForNews = (lines: MemoryEntry[]): number =>
 
 const MOST_OF_ITS_DAYS = 2
 
-/** The last lines, for a prompt that has no room for all; on top of them a little of the role's own days. */
-export const lastLines = (lines: MemoryEntry[], count: number): MemoryEntry[] => {
-  const told = lines.filter((line) => !isOfItsDays(line)).slice(-count)
-  const ofItsDays = lines.filter(isOfItsDays).slice(-MOST_OF_ITS_DAYS)
-  return lines.filter((line) => told.includes(line) || ofItsDays.includes(line))
+/**
+ * The last lines, for a prompt that has no room for all; on top of them a little of the role's own days, and as many lines
+ * again of the named scenes. So neither what the user tells in the town nor what he tells in the chat crowds out the other.
+ */
+export const lastLines = (lines: MemoryEntry[], count: number, scenesWithUser: string[] = []): MemoryEntry[] => {
+  const isWithUser = ({ citySceneId = '' }: MemoryEntry) => scenesWithUser.includes(citySceneId)
+  const kept = [
+    ...lines.filter((line) => !isOfItsDays(line)).slice(-count),
+    ...lines.filter(isWithUser).slice(-count),
+    ...lines.filter((line) => isOfItsDays(line) && !isWithUser(line)).slice(-MOST_OF_ITS_DAYS),
+  ]
+  return lines.filter((line) => kept.includes(line))
 }
 
 const cutToTokens = (text = '', most: number): string => {

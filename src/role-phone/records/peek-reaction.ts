@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { PEEK_OCCASION } from '#src/presence/unprompted/occasion-rules'
 import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
@@ -60,7 +61,7 @@ export const reactToPeek = async (rt: Runtime, roleId: string): Promise<PhonePee
   const reply = await rt.models.askAsCharacter(
     role,
     buildPhonePeekPrompt(rt, role, toldUserName(rt.records.settings().character.userName) || '用户'),
-    '（你刚刚意识到手机被偷看了，说出你此刻的反应）',
+    `（现在是${weekdayStamp(rt.phone.clock.now())}。你刚刚意识到手机被偷看了，说出你此刻的反应）`,
     `phone-peek-${roleId}-${rt.phone.clock.now()}`,
     { timeLimitMs: TIME_LIMIT_MS },
   )

@@ -212,8 +212,9 @@ test.each([
 })
 
 test('a reaction makes no chat, and needs a key', async () => {
-  const { rt, roleId, react, stored } = await startPeeking('喂。', '{}', '喂。')
+  const { rt, roleId, react, stored, ask } = await startPeeking('喂。', '{}', '喂。')
   expect([await react(), stored()]).toEqual([{ text: '喂。', kickOut: false }, []])
+  expect(ask.mock.calls[0]![1][0]!.content, 'in the night it says so').toMatch(/现在是\[.+ 周. \d\d:\d\d\]/)
   rt.roles.requireRole(roleId).provider.apiKey = ''
   expect(await react()).toBeNull()
 })

@@ -121,6 +121,26 @@ test('alone with the user a role knows what they wrote to each other; beside oth
   expect(isCautioned()).toBe(true)
 })
 
+test('what the user told a role in the town it still knows there after days among roles, and the chat as well', async () => {
+  const { rt, phone, model, town, scene, arrive, leave, run } = await start()
+  await phone.finish(rt.memories.remember('lin', 'assistant', ['小满对花生过敏']))
+  const meet = async (other: string, said?: string) => {
+    await arrive(['lin', other])
+    if (said) await phone.finish(town.citySceneSend(scene().id, said))
+    await run()
+    await leave(other)
+    await leave('lin')
+    await phone.advance(HOUR_MS)
+  }
+  await meet('user', '我妈三号来')
+  for (let day = 0; day < 3; day += 1) await meet('su')
+  await meet('user', '早')
+  expect(model.asked.at(-1)!.system).toContain('我妈三号来')
+
+  for (let day = 0; day < 35; day += 1) await meet('user', '早')
+  expect(model.asked.at(-1)!.system).toContain('小满对花生过敏')
+})
+
 test('an age that stands unread in the chat is read before a role is told of that chat', async () => {
   const { rt, model, chat, arrive, run } = await start()
   await chat('lin')

@@ -35,8 +35,9 @@ test.each([
   ['最后一手是 [8,7]。\n{"row":8,"col":8,"comment":"到你了"}', { row: 7, col: 7, comment: '到你了' }],
   ['```json\n{"row":15,"col":1}\n```', { row: 14, col: 0, comment: '这一手，我想落在这里。' }],
 ])('reads the move out of %s', async (answer, move) => {
-  const { rt } = await started('web', answer)
+  const { rt, askAsCharacter } = await started('web', answer)
   expect(await rt.gomoku.gomokuMove({ board: boardWith([]), moves: [] })).toEqual(move)
+  expect(askAsCharacter.mock.lastCall?.[2]).toMatch(/^现在是\[.+ 周. \d\d:\d\d\]。当前棋盘/)
 })
 
 test.each(['我想想', '{"row":1,"col":1}', '{"row":16,"col":1}', '{"row":"一"}'])(

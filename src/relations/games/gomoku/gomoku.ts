@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { parseLooseJson } from '#src/runtime/basics/loose-json-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { recordOf, shortText } from '#src/runtime/basics/value-rules'
@@ -70,7 +71,7 @@ export const createGomoku = (rt: Runtime): Gomoku => {
           name,
           mode === 'voice',
         ),
-        position(board, moves),
+        `现在是${weekdayStamp(rt.phone.clock.now())}。${position(board, moves)}`,
         onAndroid ? `vemo-gomoku:${role.id}` : 'vemo-gomoku',
       )
       const answer = parseLooseJson(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))

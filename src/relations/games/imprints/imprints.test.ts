@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import type { Models } from '#src/agent/model/model-calls'
 import type { Request } from '#src/runtime/local-router'
 import type { Runtime } from '#src/runtime/runtime'
@@ -11,8 +12,10 @@ import { type ImprintWish, pickImprintCard } from './imprint-rules'
 
 const started = async (answer = '', character: Partial<Character> = { name: '沈砚' }) => {
   const asked: string[] = []
-  const askModel = async (system: string) => {
+  const questions: string[] = []
+  const askModel = async (system: string, [question]: { content: string }[]) => {
     asked.push(system)
+    questions.push(question!.content)
     return { text: answer }
   }
   const { rt, phone } = createTestRuntime({ services: { models: { askModel } as unknown as Models } })
@@ -20,7 +23,7 @@ const started = async (answer = '', character: Partial<Character> = { name: '沈
   rt.roles.patchCharacter(rt.roles.activeRoleId(), character)
   const request: Request = (path, options) => phone.finish(rt.request(path, options))
   const keep = (body: object) => request('/relationship-imprints', { method: 'POST', body: { ...body } })
-  return { rt, phone, request, keep, asked }
+  return { rt, phone, request, keep, asked, questions }
 }
 
 test.each<[string, ImprintWish, number]>([
@@ -113,6 +116,12 @@ test('whoever is a minor is told what has no place in the game; others are not',
   }
   expect(await play('高二，爱画画。')).toEqual([true, true])
   expect(await play('三十四岁，修旧书。')).toEqual([false, false])
+})
+
+test('a role that is to describe the sky knows what time it is', async () => {
+  const { rt, questions } = await started('天正亮着')
+  await rt.imprints.relationshipGameReply({ prompt: '看一眼窗外', kind: 'action', history: [] })
+  expect(questions).toEqual([`现在是${weekdayStamp(rt.phone.clock.now())}。轮到你了。别回避，看着我回答。`])
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import { withoutOwnName } from '#src/agent/reply/own-name-rules'
 import type { ModelReply } from '#src/agent/types'
@@ -88,7 +89,8 @@ export const createImprints = (rt: Runtime): Imprints => {
         ...(mode === 'voice' ? [IN_CALL[role.character.dialogueLanguage]] : []),
         ...(history.length ? ['你们刚才留下的痕迹：', ...history.slice(-6).map((line) => `- ${line}`)] : []),
       ].join('\n')
-      const reply = await ask(role, localDate, game, '轮到你了。别回避，看着我回答。', 'vemo-relationship-imprint')
+      const message = `现在是${weekdayStamp(rt.phone.clock.now())}。轮到你了。别回避，看着我回答。`
+      const reply = await ask(role, localDate, game, message, 'vemo-relationship-imprint')
       return { ...reply, text: withoutOwnName(spokenText(reply.text), name) }
     },
 
