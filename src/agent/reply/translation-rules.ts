@@ -68,8 +68,9 @@ const splitAtLabel = (text: string): { before: string; after: string } => {
 }
 
 /** "日文：会いたい" above "中文：我想你" or below it: all of them are the reply. But a whole list may be translated. */
-const LANGUAGE = '[^\\p{L}\\n]*(?:(?:[英日韩韓法德俄粤粵]|日本|西班牙)[文语語]|한국어)\\**[：:]'
-const IN_LIST = new RegExp(`^${LANGUAGE}.*\\n+[^\\p{L}\\n]*中文|中文\\**[：:](?!${LANGUAGE}).*\\n+${LANGUAGE}`, 'mu')
+const MARKS = '[^\\w\u3400-\u9fff\\n]*'
+const LANGUAGE = `${MARKS}(?:(?:[英日韩韓法德俄粤粵]|日本|西班牙)[文语語]|한국어)\\**[：:]`
+const IN_LIST = new RegExp(`^${LANGUAGE}.*\\n+${MARKS}中文|中文\\**[：:](?!${LANGUAGE}).*\\n+${LANGUAGE}`, 'm')
 
 /** "小满, good night." begins with whom it speaks to. */
 const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
