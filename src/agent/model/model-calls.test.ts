@@ -577,7 +577,7 @@ test.each(['deepseek', 'anthropic'])(
   '%s: a whole reply stays as written; one in rounds says all of it once',
   async (type) => {
     for (const platform of ['web', 'android'] as const) {
-      const { rt } = openModels(platform, { type })
+      const { rt, stream } = openModels(platform, { type })
       const ask = async () => (await rt.models.askModel('', hello)).text
       const list = '[\n"#ffffff",\n"#ffffff"\n]'
       service.script({ text: list })
@@ -598,6 +598,11 @@ test.each(['deepseek', 'anthropic'])(
         { text: '- 买花' },
       )
       expect(await ask()).toBe('她生气了\n- 买花')
+      for (const answer of [ask, async () => (await stream()).text]) {
+        const rounds = ['【心情 高兴】', '想看表。*看表*', '“I came back.”']
+        service.script(...rounds.map((text) => ({ text, toolCalls: [call()] })), { text: 'Good night.' })
+        expect(await answer()).toBe('【心情 高兴】\n想看表。*看表*\n“I came back.”\nGood night.')
+      }
     }
   },
 )

@@ -162,6 +162,13 @@ test.each([
     '等一下。\n\n十二点半了。',
   ],
   ['Two for today:\nbreak a leg\n中文：祝你好运\npiece of cake\n中文：小菜一碟', '', ''],
+  ['英文：I miss you\n日文：会いたい\n中文：我想你\n粤语：我好挂住你\n都是说给你听的。', '', ''],
+  ['English: I miss you\n**中文：**我想你\n**日本語：**会いたい', '', ''],
+  [
+    'English: Rain.\nFrench: Pluie.\n中文：英语：下雨。\n法语：下雨。',
+    'English: Rain.\nFrench: Pluie.',
+    '英语：下雨。\n法语：下雨。',
+  ],
   ['*He nods.*\n中文：*他点头。*\n“Fine.”', '*He nods.*\n“Fine.”', '*他点头。*'],
   [
     'Karaoke?\n[Trust level: 5]\n中文：去唱歌？\n[Trust level: 5]',

@@ -67,6 +67,11 @@ const splitAtLabel = (text: string): { before: string; after: string } => {
   return /[^（(]$/.test(before) && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
 }
 
+/** "日文：会いたい" above "中文：我想你" or below it: all of them are the reply. But a whole list may be translated. */
+const MARKS = '[^\\w\u3400-\u9fff\\n]*'
+const LANGUAGE = `${MARKS}(?:(?:[英日韩韓法德俄粤粵]|日本|西班牙)[文语語]|한국어)\\**[：:]`
+const IN_LIST = new RegExp(`^${LANGUAGE}.*\\n+${MARKS}中文|中文\\**[：:](?!${LANGUAGE}).*\\n+${LANGUAGE}`, 'm')
+
 /** "小满, good night." begins with whom it speaks to. */
 const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
 
@@ -79,7 +84,7 @@ export const splitTranslation = (reply: string): { primary: string; translation:
   const { before, after } = splitAtLabel(text)
   const { latinFirst, chinese } = countLetters(before.replace(STAGE_DIRECTIONS, '').replace(ADDRESSED, ''))
   const isForeign = latinFirst || !chinese || isOtherTongue(before)
-  if (!isForeign || countLetters(after).chinese < 2) return { primary: text, translation: '' }
+  if (!isForeign || countLetters(after).chinese < 2 || IN_LIST.test(text)) return { primary: text, translation: '' }
   const foreign = LAST_FOREIGN_LINES.exec(after)?.[1] ?? ''
   // A status or a song may stand untranslated in both.
   const more = bareText(before).includes(bareText(foreign)) ? '' : foreign

@@ -15,8 +15,8 @@ export interface SpokenText extends Pick<ModelRequest, 'name' | 'onDelta' | 'exe
   urged?: boolean
 }
 
-/** "我看一眼表" and "十二点半" are two lines, and so are "One sec." and "It is late."; "等我看看，" goes on. */
-const OPEN_END = /(?:[^\s\p{P}~～]|[a-z][.!?])$/iu
+/** "我看一眼表" or "*看表*" and "十二点半" are two lines, and so are "One sec." and "It is late."; "等我看看，" goes on. */
+const OPEN_END = /(?:[^\s\p{P}~～]|[)\]】*]|[a-z][.!?…]+["'”’]?)$/iu
 const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
 
 /** A list loses its first point behind other words, and *two* *deeds* become bold. */
