@@ -175,7 +175,7 @@ test('the standing rules hold for a call without tools as well', () => {
     '【必须真正动手，不能只用嘴说】',
     '【消息时间】',
   ])
-  expect(semiStable).toMatch(/^你还没给 TA 起专属的称呼\/备注。/)
+  expect(semiStable, 'names no tool').toMatch(/^你还没给 TA 起专属的称呼\/备注。$/m)
 })
 
 test.each([
