@@ -59,7 +59,12 @@ journey('memories are written, changed and deleted', 'web', async ({ start }) =>
   await page.locator('#memory-cancel').click()
   await page.locator('#home-memory').click()
   await page.getByText('标着「没带上」的 1 条').waitFor()
+  await page.evaluate(() => {
+    const phoneDiary = [{ id: 'd', content: '她怕冷', createdAt: 1 }]
+    return window.MorvikAgent.saveSettings({ aiPhoneEnabled: true, character: { phoneDiary } })
+  })
   await page.locator('.memory-actions').getByText('删除').click()
+  await page.getByText('要到那里的「日记本」另外删').waitFor()
   await page.locator('.dialog.show').getByText('删除', { exact: true }).click()
   await page.getByText('还没有记忆').waitFor()
 })

@@ -176,7 +176,7 @@ test('the standing rules hold for a call without tools as well', () => {
     '【消息时间】',
   ])
   expect(stable).toMatch(/发不出照片.*看不到链接/)
-  expect(semiStable).toMatch(/^你还没给 TA 起专属的称呼\/备注。/)
+  expect(semiStable, 'names no tool').toMatch(/^你还没给 TA 起专属的称呼\/备注。$/m)
 })
 
 test.each([

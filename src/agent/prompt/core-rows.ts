@@ -65,10 +65,14 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
   },
   styleRule: () => STYLE,
 
-  nameForUser: ({ role: { character } }) =>
+  nameForUser: ({ role: { character }, toolNames }) =>
     character.assistantRemark
       ? `你给 TA 起过一个专属称呼/备注：「${character.assistantRemark}」。要不要用、什么时候用，全由你决定。`
-      : '你还没给 TA 起专属的称呼/备注。哪天想到一个合适的，可以用 set_user_remark 定下来；不起也没关系。',
+      : `你还没给 TA 起专属的称呼/备注。${
+          toolNames?.includes('set_user_remark')
+            ? '哪天想到一个合适的，可以用 set_user_remark 定下来；不起也没关系。'
+            : ''
+        }`,
 
   nameForRole: ({ role }) =>
     role.character.userRemark && `TA 给你起的称呼/备注是「${role.character.userRemark}」，你知道自己被 TA 这样称呼过。`,

@@ -1,4 +1,4 @@
-import { clockText, monthDayOf } from '#src/runtime/basics/date-rules'
+import { clockText, monthDayOf, weekdayOf } from '#src/runtime/basics/date-rules'
 import { cutText, oneLine } from '#src/runtime/basics/text-rules'
 import { listOf, textOf } from '#src/runtime/basics/value-rules'
 import type { ListedTool } from '../types'
@@ -65,7 +65,7 @@ const timeText = (value: string): string => {
   const date = new Date(value)
   return Number.isNaN(date.getTime())
     ? value
-    : `${date.getFullYear()}年${monthDayOf(date)} ${clockText(date.getTime())}`
+    : `${date.getFullYear()}年${monthDayOf(date)} ${weekdayOf(date)} ${clockText(date.getTime())}`
 }
 
 const valueText = (name: string, value: unknown): string => {

@@ -30,7 +30,13 @@ export interface Question extends ToolContext {
 
 /** Else it denies what was said before, or makes it up. */
 const EARLIER =
-  '\n\n【更早的聊天】这段聊天比你现在看到的长。TA 提起更早说过、而你不知道的事，就照实说记不清了，或者问 TA；别否认，也别编。'
+  '\n\n【更早的聊天】你们以前聊过的，你现在看不全。TA 提起以前说过、而你不知道的事，就照实说记不清了，或者问 TA；别否认，也别编。'
+
+const haveTalkedElsewhere = (rt: Runtime, { roleId, conversationId }: Question): boolean =>
+  rt.records
+    .db()
+    .conversations.filter(({ id, characterId }) => characterId === roleId && id !== conversationId)
+    .some(({ id }) => rt.conversations.conversationMessages(id).some(({ role, event }) => role === 'user' && !event))
 
 /** Asks the role of a chat for its next reply. Stores nothing. Who stops it once all is said gets it untranslated. */
 export const askRole = async (rt: Runtime, question: Question): Promise<FinishedReply> => {
@@ -50,7 +56,8 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const provider = { ...rt.roles.requireRole(roleId).provider }
   const done = doneBefore(window, question.doneAlready)
   const readsAll = rt.phone.platform === 'android' && !whole
-  const earlier = readsAll || window.length === messages.length ? '' : EARLIER
+  const isCut = !readsAll && window.length < messages.length
+  const earlier = isCut || haveTalkedElsewhere(rt, question) ? EARLIER : ''
   const late = replacedIds?.size ? '' : answeredLate(messages.at(-1), rt.phone.clock.now())
   const today = question.localDate || localToday(rt.phone.clock.now())
 
@@ -63,8 +70,11 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
       memoryTokens,
       replacedIds,
     }) + stripCacheBreak((question.extraPrompt ?? '') + earlier + late + done + hostActionNote(hostAction))
-  const compact = (known: ProviderConfig, promptTokens: number) =>
-    rt.summaries.compactAndroidHistory({ conversationId, history: messages, provider: known, signal, promptTokens })
+  const compact = async (known: ProviderConfig, promptTokens: number) => {
+    const request = { conversationId, history: messages, provider: known, signal, promptTokens }
+    const { history, prompt } = await rt.summaries.compactAndroidHistory(request)
+    return { history, prompt: history.length < messages.length && !earlier ? prompt + EARLIER : prompt }
+  }
 
   const reply = await rt.turns.askWithRoom({
     context,

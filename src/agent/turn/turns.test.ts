@@ -129,6 +129,8 @@ test('a chat that has outgrown its model goes on with its newer messages, unless
   expect(await speak('五')).toMatchObject({ reply: '还在' })
   const sent = service.requests.slice(-3).map(({ body }) => body.messages.length - 1)
   expect(sent).toEqual([9, 3, 1])
+  const told = service.requests.slice(-3).map(({ body }) => JSON.stringify(body.messages[0]).includes('【更早的聊天】'))
+  expect(told, 'whether there was more').toEqual([false, true, true])
 
   const other = await openChat('android')
   const run = vi.fn()
@@ -391,6 +393,20 @@ test('a role knows that its chat is older than what it reads', async () => {
   for (let at = 0; at < 9; at++) await speak(`第${at}句`)
   const told = service.requests.map(({ body }) => JSON.stringify(body.messages[0]).includes('【更早的聊天】'))
   expect([told.indexOf(true), told.length]).toEqual([8, 9])
+})
+
+test.each(['web', 'android'] as const)('a role knows in a new chat that there were others (%s)', async (platform) => {
+  const { rt, speak, after } = await openChat(platform)
+  const isTold = async (roleId: string, message: string) => {
+    const { id } = rt.conversations.beginConversation(roleId, message)
+    await after(rt.roles.switchProfile(roleId))
+    says('嗯')
+    await speak({ conversationId: id, message })
+    return JSON.stringify(service.requests.at(-1)?.body.messages[0]).includes('【更早的聊天】')
+  }
+  expect(await isTold('lin', '豆豆住院了'), 'the first one').toBe(false)
+  expect(await isTold('su', '你好'), 'only another role was told').toBe(false)
+  expect(await isTold('lin', '昨天跟你说的豆豆今天出院了')).toBe(true)
 })
 
 test('a reply that its service ends with an error is no whole one', async () => {

@@ -1,17 +1,18 @@
 import { BY_OTHERS, displaySpan, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
-import { localToday } from '#src/runtime/basics/date-rules'
+import { localToday, weekdayOf } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent } from '#src/runtime/types'
 import { listCalendarEvents, saveCalendarEvent } from './calendar'
-import { mayWantReminder } from './time-words-rules'
+import { AFTER_MIDNIGHT, mayWantReminder } from './time-words-rules'
 
 const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
 
 /** A whole day ends at the next midnight. */
 const timeOf = (event: CalendarEvent): string => {
-  if (!event.allDay) return displaySpan(event)
+  const weekday = weekdayOf(new Date(event.startAt))
+  if (!event.allDay) return `${weekday} ${displaySpan(event)}`
   const days = [event.startAt, Math.max(event.startAt, event.endAt - 1)].map(localToday)
-  return `${[...new Set(days)].join(' 到 ')} 全天`
+  return `${weekday} ${[...new Set(days)].join(' 到 ')} 全天`
 }
 
 export const createCalendarTools = (rt: Runtime): LocalTool[] => {
@@ -25,7 +26,7 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
       inputSchema: inputSchema(
         {
           title: { type: 'string', description: '日程的名字' },
-          startAt: time('开始时间'),
+          startAt: time(`开始时间（${AFTER_MIDNIGHT}）`),
           endAt: {
             type: 'string',
             description:

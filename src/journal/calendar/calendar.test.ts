@@ -52,7 +52,10 @@ test.each(['America/New_York', 'Asia/Shanghai'])(
     const listed = { title: '出差', allDay: true, startAt: Date.UTC(2026, 2, 7), endAt: Date.UTC(2026, 2, 9) }
     phone.native.answer('VemoCalendar', 'listEvents', () => ({ events: [listed] }))
     const [event] = (await use('calendar_events_list')).events
-    expect(event).toMatchObject({ time: '2026-03-07 到 2026-03-08 全天', startAt: new Date(2026, 2, 7).getTime() })
+    expect(event).toMatchObject({
+      time: '星期六 2026-03-07 到 2026-03-08 全天',
+      startAt: new Date(2026, 2, 7).getTime(),
+    })
     vi.unstubAllEnvs()
   },
 )
@@ -60,11 +63,11 @@ test.each(['America/New_York', 'Asia/Shanghai'])(
 test('a role reads when its appointment is, and whether that has passed', async () => {
   const { use } = await startWithTools()
   const made = await use('calendar_event_create', { ...dinner, startAt: '2026-03-05T19:00' })
-  expect([made.time, made.message]).toEqual(['2026/3/5 19:00:00 到 2026/3/5 20:00:00', undefined])
+  expect([made.time, made.message]).toEqual(['星期四 2026/3/5 19:00:00 到 2026/3/5 20:00:00', undefined])
   const aYearOff = await use('calendar_event_create', { ...dinner, startAt: '2025-03-05T19:00' })
   expect(aYearOff.message).toContain('这个时间已经过去了：现在是 2026/3/2')
   expect((await use('calendar_event_create', { title: '搬家', startAt: '2026-03-08', allDay: true })).time).toBe(
-    '2026-03-08 全天',
+    '星期日 2026-03-08 全天',
   )
 })
 

@@ -8,7 +8,7 @@ test.each(['android', 'ios', 'web'] as const)('a reminder rings at its time (%s)
   const { rt, phone, use } = await startWithTools({ platform })
   await phone.finish(rt.saveSettings({ character: { name: '林' } }))
   const made = await use('reminder_create', tea)
-  expect(made).toMatchObject({ ok: true, notice: { ok: true } })
+  expect(made).toMatchObject({ ok: true, time: '星期一 2026/3/2 11:00:00', notice: { ok: true } })
   // The same reply, made anew.
   expect(await use('reminder_create', tea)).toEqual(made)
   expect(await use('reminders_list')).toMatchObject([{ title: '喝水' }])

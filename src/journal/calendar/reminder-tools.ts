@@ -1,6 +1,6 @@
 import { displayTime, inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
 import { noticeIdOf } from '#src/presence/notices/notice-rules'
-import { isDateText } from '#src/runtime/basics/date-rules'
+import { isDateText, weekdayOf } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
@@ -8,12 +8,14 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { Reminder } from '#src/runtime/types'
 import { addEntry } from '../add-entry'
 import { parseTimeArg } from './calendar'
-import { mayWantReminder } from './time-words-rules'
+import { AFTER_MIDNIGHT, mayWantReminder } from './time-words-rules'
 
 type NoticeOutcome = { ok: true } | { ok: false; reason: string }
 
 /** A browser's question may stay unanswered for ever; the chat goes on. */
 const ANSWER_LIMIT_MS = 30_000
+
+const timeOf = ({ at }: Reminder): string => `${weekdayOf(new Date(at))} ${displayTime(Date.parse(at))}`
 
 const isAhead = (rt: Runtime, { at }: Reminder): boolean => Date.parse(at) > rt.phone.clock.now()
 
@@ -95,7 +97,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
         title: { type: 'string', description: '提醒什么' },
         at: {
           type: 'string',
-          description: '提醒时间，带时区的 ISO 8601；拿不准今天的日期或时区，先用 get_local_time 查',
+          description: `提醒时间，带时区的 ISO 8601；拿不准今天的日期或时区，先用 get_local_time 查；${AFTER_MIDNIGHT}`,
         },
       },
       ['title', 'at'],
@@ -115,7 +117,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       await (known ? cancelInBrowser(rt, [known]) : addEntry(rt, 'reminders', reminder))
       const notice = await scheduleReminderNotice(rt, reminder, roleId)
       const message = caveatOf(rt, notice)
-      return { ok: true, time: displayTime(Date.parse(at)), reminder, notice, ...(message && { message }) }
+      return { ok: true, time: timeOf(reminder), reminder, notice, ...(message && { message }) }
     },
   },
   {
@@ -129,6 +131,6 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
         .db()
         .reminders.filter((reminder) => Date.parse(reminder.at) >= rt.phone.clock.now())
         .sort((one, other) => Date.parse(one.at) - Date.parse(other.at))
-        .map((reminder) => ({ time: displayTime(Date.parse(reminder.at)), ...reminder })),
+        .map((reminder) => ({ time: timeOf(reminder), ...reminder })),
   },
 ]

@@ -1,3 +1,6 @@
+/** Who is still awake lives in the day before, and models count from the date. */
+export const AFTER_MIDNIGHT = '过了零点还没睡的人说“明天”，多半是指天亮后的今天，拿不准就问'
+
 /** Talk of appointments and of the time of day brings reminders and the calendar into a turn. */
 const TIME_WORDS =
   /提醒|闹钟|到点|别忘|日程|行程|约会|会议|(?:早上|晚上|凌晨|[上中下]午|半夜)(?![好吃])|预约|日历|calendar|remind|schedule|appointment|几点(?!睡的)|几号|(?:^|[^我])哪天|哪天[有没]空|星期几|周几|今天.{0,2}日期|现在.{0,2}时间|多久|(?:^|[^是又])(?:周|星期|礼拜)[一二三四五六日天](?![了啊])|[\d一二三四五六七八九十][号月]|下周|后天|月底|生日|(?:[今明]天|[今明]儿|周末?|下个?月|最近).{0,8}(?:[^同故]事|安排|空|忙|假|约)|约了|日子(?!没)|[啥么]时候|休.?假|标[一上注]|\b(?:sun|mon|tue|wed|thu|fri|sat)(?:[a-z]*day)?\b/i

@@ -12,6 +12,7 @@ import { homeAvatarHtml } from '#src/ui/pictures/avatar'
 import { drawingHtml } from '#src/ui/pictures/drawing'
 import { draftPlace } from '#src/ui/stored/drafts'
 import { slashedDay } from '#src/ui/text/dates'
+import { isAndroid, isIos } from '#src/ui/web-view/platform'
 import { isByRole, MOST_LOOKS_BACK, roomAmong, withoutOldLooksBack } from '../../memory/memory-rules'
 import type { MemoryEntry } from '../../types'
 import { startMemoryImport } from './import-control'
@@ -30,6 +31,16 @@ const notebook = drawingHtml(
     <path d="m262 116 32-62 7 4-32 58M294 54l3-9 4 13" />
   `,
 )
+
+/** What a role has written for itself stays when a memory goes, and it reads that too. Says where the user finds it. */
+const alsoWritten = (roleId: string): string => {
+  if (!agent().getSettings().aiPhoneEnabled) return ''
+  const places = [
+    agent().getPhoneMemos(roleId).length && '「心痕」',
+    !isIos() && agent().getPhoneDiary(roleId).length && (isAndroid() ? '「设置 → 查看旧私人日记」' : '「日记本」'),
+  ].filter(Boolean)
+  return places.length ? `TA 的小手机里可能也写着这件事，要到那里的${places.join('和')}另外删。` : ''
+}
 
 export const createMemoryList = () => {
   addMarkup(markup)
@@ -84,7 +95,8 @@ export const createMemoryList = () => {
     renderMemoryList()
   }
   const remove = async (id: string) => {
-    if (!(await ask({ title: '删除这条记忆？', yes: '删除', no: '取消', danger: true }))) return
+    const question = { title: '删除这条记忆？', note: alsoWritten(roleId), yes: '删除', no: '取消', danger: true }
+    if (!(await ask(question))) return
     await attempt(() => agent().deleteMemoryEntry(id), '保存失败')
   }
 
