@@ -169,6 +169,11 @@ test.each([
     'English: Rain.\nFrench: Pluie.',
     '英语：下雨。\n法语：下雨。',
   ],
+  [
+    'I passed!\n\n- English: A\n- French: B\n中文：我考过了！\n\n- 英语：A\n- 法语：B',
+    'I passed!\n\n- English: A\n- French: B',
+    '我考过了！\n\n- 英语：A\n- 法语：B',
+  ],
   ['*He nods.*\n中文：*他点头。*\n“Fine.”', '*He nods.*\n“Fine.”', '*他点头。*'],
   [
     'Karaoke?\n[Trust level: 5]\n中文：去唱歌？\n[Trust level: 5]',
