@@ -72,9 +72,11 @@ const MARKS = '[^\\w\u3400-\u9fff\\n]*'
 const LANGUAGE = `${MARKS}(?:(?:[英日韩韓法德俄粤粵]|日本|西班牙)[文语語]|한국어)\\**[：:]`
 const LISTED_ABOVE = new RegExp(`^${LANGUAGE}.*\\n+${MARKS}中文`, 'm')
 const LISTED_BELOW = new RegExp(`中文\\**[：:](?!${LANGUAGE}).*\\n+${LANGUAGE}`)
+/** In a translation they would be 日语 and 韩语. */
+const OWN_NAME = /\n.{0,4}(?:日本語|한국어)\**[：:]/
 const linesIn = (text: string): number => text.split(/\n\s*/).length
 const isInList = (text: string, before: string, after: string): boolean =>
-  LISTED_ABOVE.test(text) || (LISTED_BELOW.test(text) && linesIn(before) !== linesIn(after))
+  LISTED_ABOVE.test(text) || (LISTED_BELOW.test(text) && (OWN_NAME.test(after) || linesIn(before) !== linesIn(after)))
 
 /** "小满, good night." begins with whom it speaks to. */
 const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
