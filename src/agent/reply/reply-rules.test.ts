@@ -163,8 +163,6 @@ test.each([
   ],
   ['Two for today:\nbreak a leg\n中文：祝你好运\npiece of cake\n中文：小菜一碟', '', ''],
   ['英文：I miss you\n日文：会いたい\n中文：我想你\n粤语：我好挂住你\n都是说给你听的。', '', ''],
-  ['English: I miss you\n**中文：**我想你\n**日本語：**会いたい', '', ''],
-  ['Sure!\nEnglish: Rain.\n中文：下雨。\n日本語：雨。', '', ''],
   [
     'English: Rain.\nFrench: Pluie.\n中文：英语：下雨。\n法语：下雨。',
     'English: Rain.\nFrench: Pluie.',

@@ -67,16 +67,9 @@ const splitAtLabel = (text: string): { before: string; after: string } => {
   return /[^（(]$/.test(before) && !TRANSLATION_LABEL.test(after) ? { before, after } : { before: text, after: '' }
 }
 
-/** "日文：会いたい" above "中文：我想你" or below it: all of them are the reply. A translated list has as many lines again. */
+/** "日文：会いたい" above "中文：我想你": both are the reply. */
 const MARKS = '[^\\w\u3400-\u9fff\\n]*'
-const LANGUAGE = `${MARKS}(?:(?:[英日韩韓法德俄粤粵]|日本|西班牙)[文语語]|한국어)\\**[：:]`
-const LISTED_ABOVE = new RegExp(`^${LANGUAGE}.*\\n+${MARKS}中文`, 'm')
-const LISTED_BELOW = new RegExp(`中文\\**[：:](?!${LANGUAGE}).*\\n+${LANGUAGE}`)
-/** In a translation they would be 日语 and 韩语. */
-const OWN_NAME = /\n.{0,4}(?:日本語|한국어)\**[：:]/
-const linesIn = (text: string): number => text.split(/\n\s*/).length
-const isInList = (text: string, before: string, after: string): boolean =>
-  LISTED_ABOVE.test(text) || (LISTED_BELOW.test(text) && (OWN_NAME.test(after) || linesIn(before) !== linesIn(after)))
+const IN_LIST = new RegExp(`^${MARKS}(?:[英日韩韓法德俄粤粵]|日本|西班牙)[文语語]\\**[：:].*\\n+${MARKS}中文`, 'm')
 
 /** "小满, good night." begins with whom it speaks to. */
 const ADDRESSED = /^["“（(*]?[\u3400-\u9fff]{1,4}[,，!！~] */
@@ -90,8 +83,7 @@ export const splitTranslation = (reply: string): { primary: string; translation:
   const { before, after } = splitAtLabel(text)
   const { latinFirst, chinese } = countLetters(before.replace(STAGE_DIRECTIONS, '').replace(ADDRESSED, ''))
   const isForeign = latinFirst || !chinese || isOtherTongue(before)
-  const isWhole = !isForeign || countLetters(after).chinese < 2 || isInList(text, before, after)
-  if (isWhole) return { primary: text, translation: '' }
+  if (!isForeign || countLetters(after).chinese < 2 || IN_LIST.test(text)) return { primary: text, translation: '' }
   const foreign = LAST_FOREIGN_LINES.exec(after)?.[1] ?? ''
   // A status or a song may stand untranslated in both.
   const more = bareText(before).includes(bareText(foreign)) ? '' : foreign

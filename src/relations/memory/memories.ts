@@ -28,7 +28,7 @@ export interface Memories {
   lastLinesOf(roleId: string, count: number, more?: { namesChild?: boolean }): string[]
   /**
    * The same with all lines that its model has room for; with `most`, only so many of the last ones that it was told, and
-   * so many of what it heard when it met the user in the town.
+   * what it heard when it last met the user in the town.
    */
   fittingLinesOf(roleId: string, most?: number): string[]
   /** Whom it knows by an old name of the user's. */

@@ -79,16 +79,18 @@ export const roomForNews = (lines: MemoryEntry[]): number =>
   Math.max(0, MOST_LINES - lines.filter(tellsOfPersons).length)
 
 const MOST_OF_ITS_DAYS = 2
+/** Each tells a whole evening. */
+const MOST_MEETINGS = 10
 
 /**
- * The last lines, for a prompt that has no room for all; on top of them a little of the role's own days, and as many lines
- * again of the named scenes. So neither what the user tells in the town nor what he tells in the chat crowds out the other.
+ * The last lines, for a prompt that has no room for all; on top of them a little of the role's own days, and the last of
+ * the named scenes. So neither what the user tells in the town nor what he tells in the chat crowds out the other.
  */
 export const lastLines = (lines: MemoryEntry[], count: number, scenesWithUser: string[] = []): MemoryEntry[] => {
   const isWithUser = ({ citySceneId = '' }: MemoryEntry) => scenesWithUser.includes(citySceneId)
   const kept = [
     ...lines.filter((line) => !isOfItsDays(line)).slice(-count),
-    ...lines.filter(isWithUser).slice(-count),
+    ...lines.filter(isWithUser).slice(-MOST_MEETINGS),
     ...lines.filter((line) => isOfItsDays(line) && !isWithUser(line)).slice(-MOST_OF_ITS_DAYS),
   ]
   return lines.filter((line) => kept.includes(line))
