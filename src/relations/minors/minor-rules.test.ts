@@ -370,6 +370,7 @@ test('personas of adults are not taken for minors', () => {
     '毕业于青藤高中，现在就读于复旦大学',
     'Age: 34. A high school teacher.',
     '十年前就成年了',
+    '成年女性，蛇妖，性子急，爱哭，喜欢糖葫芦',
     '北境女将，二十有八，十六岁从军',
     '他十七岁离家，如今四十三，修船',
     '离婚三年，在高中門口賣花',

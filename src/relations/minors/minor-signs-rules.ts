@@ -22,7 +22,7 @@ const CHILD = new RegExp(
 )
 /** 快满18了 is 17. */
 const ADULT = new RegExp(
-  `^(?!.{0,4}快[要满到]*Y)${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|成年[人了]*${TAIL}|A后|[EA]年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in h(?:er|is) [a-z ]*(?:en|ir|or|if|ix)ties)`,
+  `^(?!.{0,4}快[要满到]*Y)${LEAD}(?:[YA][多几]?周?岁(?![之以]?[下内前]|[时那才就起]|的(?:时|灵魂|心)|生日)|[YA](?:[了啦]|出头| now|${TAIL})|成年(?:[人了]*|[男女]性?)${TAIL}|A后|[EA]年[^,]{0,6}(?:生|的$)|[YAB][ -]years?[ -]old|[YA] ?(?:yo|[fm])\\b|${BORN}[^,L]{0,12}E|in h(?:er|is) [a-z ]*(?:en|ir|or|if|ix)ties)`,
 )
 
 export const KIN =
