@@ -86,6 +86,15 @@ test.each(['web', 'android'] as const)('an appointment is not made twice while i
   expect((await use('calendar_event_create', dinner)).event.id).not.toBe(made.event.id)
 })
 
+test.each(['web', 'android', 'ios'] as const)('a role offers only a ring that comes (%s)', async (platform) => {
+  const { rt, phone } = await startWithTools({ platform })
+  const tools = rt.toolList.listLocalTools({ roleId: rt.roles.activeRoleId(), conversationId: '' })
+  const { description, inputSchema } = tools.find(({ name }) => name === 'calendar_event_create')!
+  const rings = phone.hasPlugin('VemoCalendar')
+  expect('reminderMinutes' in (inputSchema.properties as object)).toBe(rings)
+  expect(description.includes('不会响')).toBe(!rings)
+})
+
 test('the phone’s own calendar takes an appointment, or nothing is stored', async () => {
   const { rt, use, phone } = await startWithTools({ platform: 'android' })
   expect(await use('calendar_event_create', { ...dinner, reminderMinutes: 20_000 })).toMatchObject({
