@@ -29,6 +29,8 @@ const dayLine = ({ date, title, daysUntil }: DatedAnniversary): string =>
 /** The user changes and deletes them in the phone's own calendar, which tells nobody. */
 const CHECK = 'TA 也可能已经在手机日历里改掉或删掉了哪一项：要提起、提醒之前，先用 calendar_events_list 核对。'
 
+const MOST_AHEAD = 8
+
 const listed = (heading: string, lines: string[]): string => (lines.length ? [heading, ...lines].join('\n') : '')
 
 /** The user's moods and days in the prompt. */
@@ -54,9 +56,13 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
       .db()
       .calendarEvents.filter((event) => [role.id, '', undefined].includes(event.characterId) && isAhead(event, now))
       .sort((a, b) => a.startAt - b.startAt)
-      .slice(0, 8)
-    const isOnPhone = ahead.some(({ source }) => source === 'system')
-    const check = isOnPhone && toolNames?.includes('calendar_events_list') ? CHECK : ''
-    return listed(AGREED + check, ahead.map(eventLine))
+    const next = ahead.slice(0, MOST_AHEAD)
+    const isOnPhone = next.some(({ source }) => source === 'system')
+    const canList = toolNames?.includes('calendar_events_list')
+    const check = isOnPhone && canList ? CHECK : ''
+    const lines = next.map(eventLine)
+    const more = canList ? '后面还有，用 calendar_events_list 查。' : '后面还有，这里没有列出来。'
+    if (ahead.length > MOST_AHEAD) lines.push(more)
+    return listed(AGREED + check, lines)
   },
 })

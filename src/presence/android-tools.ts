@@ -51,7 +51,7 @@ export const createAndroidTools = (rt: Runtime): LocalTool[] => {
       name: 'play_music',
       title: '帮用户点歌',
       description:
-        '在用户的音乐 App 里搜索“歌名 歌手”并开始播放：想分享一首歌、回应点歌或营造气氛时用，建议用 appName 指明音乐 App。能说什么只看返回的 ok：ok 为 true 且 via 为 "session_verified"（nowPlaying 是正在放的歌名）表示系统确认真的在播放，只有这时才能说放好了；ok 为 false 且 via 为 "not_verified"、"launch_only" 或 "launch_no_permission" 表示并没有真的播放（很多 App 不接受外部点歌，或者缺少通知权限），这时要如实告诉用户，请 TA 自己点一下播放，绝不能说“已经放好了”。确认播放需要“通知使用权”，在一起听歌的设置里授权。',
+        '在用户的音乐 App 里搜索“歌名 歌手”并开始播放：想分享一首歌、回应点歌或营造气氛时用，建议用 appName 指明音乐 App。能说什么只看返回的 ok：ok 为 true 且 via 为 "session_verified"（nowPlaying 是正在放的歌名）表示系统确认真的在播放，只有这时才能说放好了；ok 为 false 且 via 为 "not_verified"、"launch_only" 或 "launch_no_permission" 表示并没有真的播放（很多 App 不接受外部点歌，或者缺少通知权限），这时要如实告诉用户，请 TA 自己点一下播放，绝不能说“已经放好了”。确认播放需要“通知使用权”，在「详细设置 → 陪伴与占有欲」里授权。',
       inputSchema: inputSchema(
         {
           query: { type: 'string', description: '要点的歌，建议写成“歌名 歌手”' },

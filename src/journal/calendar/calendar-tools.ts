@@ -17,12 +17,14 @@ const timeOf = (event: CalendarEvent): string => {
 
 export const createCalendarTools = (rt: Runtime): LocalTool[] => {
   const calendar = rt.phone.platform === 'android' ? ' Android 系统日历' : '日历'
-  const old = rt.phone.platform === 'web' ? '旧的会一直留着' : '旧的要 TA 自己在手机日历里删'
+  const onPhone = rt.phone.platform !== 'web'
+  const old = onPhone ? '旧的要 TA 自己在手机日历里删' : '旧的会一直留着'
+  const silent = onPhone ? '' : '日程到时不会响：TA 想要提醒，就再用 reminder_create 建一条。'
   return [
     {
       name: 'calendar_event_create',
       title: '创建系统日程',
-      description: `把约好的日子真正写进用户的${calendar}。必须先让用户看到并确认，才能调用。写好的你改不了，也删不掉：改时间是另写一条，${old}，要告诉用户。`,
+      description: `把约好的日子真正写进用户的${calendar}。必须先让用户看到并确认，才能调用。写好的你改不了，也删不掉：改时间是另写一条，${old}，要告诉用户。${silent}`,
       inputSchema: inputSchema(
         {
           title: { type: 'string', description: '日程的名字' },
@@ -35,7 +37,9 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
           allDay: { type: 'boolean', description: '是否全天' },
           description: { type: 'string', description: '补充说明' },
           location: { type: 'string', description: '地点' },
-          reminderMinutes: { type: 'integer', minimum: 0, maximum: 10080, description: '提前几分钟提醒，默认 15' },
+          ...(onPhone && {
+            reminderMinutes: { type: 'integer', minimum: 0, maximum: 10080, description: '提前几分钟提醒，默认 15' },
+          }),
         },
         ['title', 'startAt'],
       ),

@@ -86,6 +86,27 @@ test.each(['web', 'android'] as const)('an appointment is not made twice while i
   expect((await use('calendar_event_create', dinner)).event.id).not.toBe(made.event.id)
 })
 
+test.each(['web', 'android', 'ios'] as const)('a role offers only a ring that comes (%s)', async (platform) => {
+  const { rt, phone } = await startWithTools({ platform })
+  const tools = rt.toolList.listLocalTools({ roleId: rt.roles.activeRoleId(), conversationId: '' })
+  const { description, inputSchema } = tools.find(({ name }) => name === 'calendar_event_create')!
+  const rings = phone.hasPlugin('VemoCalendar')
+  expect('reminderMinutes' in (inputSchema.properties as object)).toBe(rings)
+  expect(description.includes('不会响')).toBe(!rings)
+})
+
+test('a role knows that more is agreed than it reads', async () => {
+  const { rt, use } = await startWithTools()
+  const told = (...toolNames: string[]) =>
+    rt.prompts.buildChatPrompt(rt.roles.activeRoleId(), '2026-03-02', { toolNames })
+  const book = (day: number) => use('calendar_event_create', { title: '接活', startAt: `2026-03-${day}T09:00` })
+  for (let day = 10; day < 18; day += 1) await book(day)
+  expect(told('calendar_events_list')).not.toContain('后面还有')
+  await book(18)
+  expect(told('calendar_events_list')).toContain('2026/3/17 09:00:00｜接活\n后面还有，用 calendar_events_list 查。')
+  expect(told()).toContain('后面还有，这里没有列出来。')
+})
+
 test('the phone’s own calendar takes an appointment, or nothing is stored', async () => {
   const { rt, use, phone } = await startWithTools({ platform: 'android' })
   expect(await use('calendar_event_create', { ...dinner, reminderMinutes: 20_000 })).toMatchObject({

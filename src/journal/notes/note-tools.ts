@@ -47,6 +47,7 @@ const partsOf = (query: string): string[] =>
 
 const NOT_FOUND = '没有一篇里原样写着这些词。下面是最接近或者最新的几篇，不一定是要找的。'
 const MOST_CLOSE = 5
+const MOST_FOUND = 20
 
 /** Those with most of the words first, then the newest. */
 const closestPages = (pages: Note[], query: string): Note[] => {
@@ -130,7 +131,14 @@ export const createNoteTools = (rt: Runtime): LocalTool[] => {
         if (pages.length && !found.length) {
           return { message: NOT_FOUND, notes: listed(closestPages(pages, query), MOST_LISTED) }
         }
-        return listed(found.slice(-20).reverse(), wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED)
+        const notes = listed(
+          found.slice(-MOST_FOUND).reverse(),
+          wantedId ? Infinity : query ? MOST_SEARCHED : MOST_LISTED,
+        )
+        if (found.length <= MOST_FOUND) return notes
+        // Asked for a total, a role adds up what it got.
+        const message = `一共有 ${found.length} 篇，下面只是最新的 ${MOST_FOUND} 篇，别当成全部来算。更早的，用更具体的 query 搜。`
+        return { message, notes }
       },
     },
   ]

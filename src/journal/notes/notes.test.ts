@@ -162,6 +162,26 @@ test('a search for words that stand nowhere side by side finds what comes closes
   expect(await search('门禁')).toEqual([])
 })
 
+test('a list that is not the whole says so', async () => {
+  const { rt, use } = await startWithTools()
+  const spent = (at: number): Note => ({
+    kind: 'note',
+    id: `${at}`,
+    title: '',
+    content: `午饭 ${at} 元`,
+    date: '',
+    createdAt: at,
+  })
+  rt.records.db().notes = Array.from({ length: 20 }, (_, at) => spent(at))
+  expect(await use('notes_list')).toHaveLength(20)
+  rt.records.db().notes.push(spent(20))
+  for (const input of [{}, { query: '午饭' }]) {
+    const { message, notes } = await use('notes_list', input)
+    expect(message).toContain('一共有 21 篇，下面只是最新的 20 篇')
+    expect([notes.length, notes[0].id, notes[19].id]).toEqual([20, '20', '1'])
+  }
+})
+
 test('an old page whose edit could not be saved comes back as it was', async () => {
   const { rt, phone } = await startWithTools({ platform: 'ios' })
   const old = { ...day, kind: 'diary' as const, id: 'old', title: '', content: '下雨', createdAt: 1 }
