@@ -13,8 +13,8 @@ import { mayReachUser } from '../unprompted/proactive-rules'
 import { bracketTimeStamp, proactiveInterval } from './scheduler-rules'
 
 const HISTORY_LENGTH = 20
-/** A whole line, and the day behind it. */
-const MEMORY_LENGTH = 520
+/** A whole line, who wrote it, and the day behind it. */
+const MEMORY_LENGTH = 525
 
 const historyLine = ({ role, content, createdAt }: ChatMessage) => ({
   role,
