@@ -142,7 +142,9 @@ describe('the scheduler of the phone', () => {
       day('2024-03-03', '生日', { repeat: true, characterId: 'su' }),
     ]
     const [lin] = buildProactiveProfiles((await open({}, {}, { anniversaries })).rt)
-    expect(lin?.system).toMatch(/【你们的纪念日】写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/)
+    expect(lin?.system).toMatch(
+      /【你们的纪念日】.*里面的“我”是 TA。写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/,
+    )
   })
 
   test('keeps a message through the quiet hours, unless the user taps one, and drops one of a blocked role', async () => {
