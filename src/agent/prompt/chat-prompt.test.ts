@@ -249,5 +249,7 @@ test.each([
   const { rt, settings } = world('android', { name: '林' })
   settings.userProfile.name = name
   settings.relationships = ['我', name].map((left) => ({ id: left, left, type: '恋人', right: '苏', background: '' }))
+  settings.sharedMemory = { enabled: true, content: '我怕黑' }
   expect(rt.prompts.userContextSection()).toContain(`- ${told} 与 苏：恋人\n- ${told} 与 苏：恋人\n`)
+  expect(rt.prompts.userContextSection()).toMatch(/里面的“我”是用户。\n我怕黑/)
 })

@@ -1,3 +1,4 @@
+import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import type { ChatMessage, Conversation } from '#src/agent/types'
 import { decorateAnniversary, WHOSE_DAYS } from '#src/journal/anniversary-rules'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
@@ -52,10 +53,11 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const memories = rt.memories.lastLinesOf(role.id, 12, { namesChild: !longing })
   return [
     `你是${nameOf(role)}。${personaOf(character, user)}`,
-    `\n${addressRule(user) || `对方的称呼是${user}。`}${profileTexts(userProfile).join('；')}`,
+    `\n${addressRule(user) || `对方的称呼是${user}。`}`,
+    section('【对方本人的设定】', profileTexts(userProfile).join('；')),
     section('【你的记忆】', memories.map((line) => cutText(line, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
-    section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
+    section(`【共同记忆】${WHOSE_WORDS}`, sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     daysAheadText(rt, role.id),
     longing,
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.
