@@ -20,9 +20,6 @@ const nextTime = ({ date, repeat }: Anniversary, today: string): string => {
   return thisYear < today ? inYear(date, year + 1) : thisYear
 }
 
-/** For a prompt: a role would take "my birthday" for its own. */
-export const WHOSE_DAYS = '日子是 TA 记的，里面的“我”是 TA。'
-
 /** The anniversary as seen from a day, "YYYY-MM-DD". */
 export const decorateAnniversary = (anniversary: Anniversary, today: string): DatedAnniversary => {
   const next = nextTime(anniversary, today)

@@ -1,9 +1,10 @@
 import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import { displayTime } from '#src/agent/tools/local-tool-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent, Mood } from '#src/runtime/types'
-import { type DatedAnniversary, decorateAnniversary, WHOSE_DAYS } from './anniversary-rules'
+import { type DatedAnniversary, decorateAnniversary } from './anniversary-rules'
 
 const moodLine = ({ date, emoji, note }: Mood): string => [date, emoji, note].filter(Boolean).join(' ')
 
@@ -19,8 +20,8 @@ const eventLine = ({ startAt, endAt, allDay, title, location }: CalendarEvent): 
 const AGREED = `【你们已经约好的事】
 这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
 
-const TODAY = `【今天的重要日子】${WHOSE_DAYS}`
-const KNOWN_DAYS = `【你们的纪念日】${WHOSE_DAYS}TA 问起时你记得；不到那天，不用提起。`
+const TODAY = `【今天的重要日子】${WHOSE_WORDS}`
+const KNOWN_DAYS = `【你们的纪念日】${WHOSE_WORDS}TA 问起时你记得；不到那天，不用提起。`
 const MOST_DAYS = 20
 
 /** Models miscount days; and without the first one nobody knows how many years it has been. */

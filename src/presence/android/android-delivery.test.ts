@@ -143,7 +143,7 @@ describe('the scheduler of the phone', () => {
     ]
     const [lin] = buildProactiveProfiles((await open({}, {}, { anniversaries })).rt)
     expect(lin?.system).toMatch(
-      /【你们的纪念日】.*里面的“我”是 TA。写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/,
+      /【你们的纪念日】.*里面的“我”是用户。写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/,
     )
   })
 

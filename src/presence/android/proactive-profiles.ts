@@ -1,6 +1,6 @@
 import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import type { ChatMessage, Conversation } from '#src/agent/types'
-import { decorateAnniversary, WHOSE_DAYS } from '#src/journal/anniversary-rules'
+import { decorateAnniversary } from '#src/journal/anniversary-rules'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
 import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/desire-text-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
@@ -36,7 +36,7 @@ const daysAheadText = (rt: Runtime, roleId: string): string => {
     return one.characterId === roleId && daysUntil >= 0 && daysUntil <= DAYS_AHEAD
   })
   return section(
-    `【你们的纪念日】${WHOSE_DAYS}写到这里是 ${today}。到了那天，主动提起一次；没到就不用提。拿不准今天几号，就说日期，别说“今天”。`,
+    `【你们的纪念日】${WHOSE_WORDS}写到这里是 ${today}。到了那天，主动提起一次；没到就不用提。拿不准今天几号，就说日期，别说“今天”。`,
     ahead.map(({ date, title }) => `- ${date} ${title}`).join('\n'),
   )
 }
