@@ -1,4 +1,5 @@
 import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
+import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import { displayTime } from '#src/agent/tools/local-tool-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -19,7 +20,8 @@ const eventLine = ({ startAt, endAt, allDay, title, location }: CalendarEvent): 
 const AGREED = `【你们已经约好的事】
 这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
 
-const KNOWN_DAYS = '【你们的纪念日】TA 问起时你记得；不到那天，不用提起。'
+const TODAY = `【今天的重要日子】${WHOSE_WORDS}`
+const KNOWN_DAYS = `【你们的纪念日】${WHOSE_WORDS}TA 问起时你记得；不到那天，不用提起。`
 const MOST_DAYS = 20
 
 /** Models miscount days; and without the first one nobody knows how many years it has been. */
@@ -37,7 +39,7 @@ const listed = (heading: string, lines: string[]): string => (lines.length ? [he
 export const createJournalRows = (rt: Runtime): PromptRows => ({
   moods() {
     const latest = [...rt.records.db().moods].sort((a, b) => (a.date < b.date ? 1 : -1)).slice(0, 5)
-    return listed('【最近心情】', latest.map(moodLine))
+    return listed('【最近心情】这是 TA 的心情，TA 自己记的。', latest.map(moodLine))
   },
 
   anniversaries({ role, localDate }) {
@@ -45,9 +47,7 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
     const days = own.map((one) => decorateAnniversary(one, localDate))
     const today = days.filter(({ isToday }) => isToday)
     const others = days.filter(({ isToday }) => !isToday).slice(-MOST_DAYS)
-    return [listed('【今天的重要日子】', today.map(dayLine)), listed(KNOWN_DAYS, others.map(dayLine))]
-      .filter(Boolean)
-      .join('\n\n')
+    return [listed(TODAY, today.map(dayLine)), listed(KNOWN_DAYS, others.map(dayLine))].filter(Boolean).join('\n\n')
   },
 
   appointments({ role, toolNames }) {

@@ -87,9 +87,10 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     const more = cards.length
       ? '上面有你们共同记住的时刻，聊到相关的事可以自然想起。'
       : '还是一片空白——等到真正想一起记住的瞬间再写下第一张。'
-    const newest = cards
-      .slice(0, 5)
-      .map(({ cardDate, title, body }) => `- ${cardDate} ${title}：${shortLine(body, 80)}`)
+    const newest = cards.slice(0, 5).map(({ cardDate, title, body, source }) => {
+      const writer = source === 'user' ? '（用户写的）' : ''
+      return `- ${cardDate} ${title}${writer}：${shortLine(body, 80)}`
+    })
     return [`【你们的星图·当前】现在上面有 ${cards.length} 颗星星（回忆卡片）。${more}`, ...newest].join('\n')
   },
 

@@ -36,7 +36,7 @@ test.each([
     expect(tools.map(({ name }) => name)).toEqual(expect.arrayContaining(['memory_save', 'reminder_create']))
     expect(estimateContextTokens(system + JSON.stringify(tools))).toBeLessThan((contextWindow * 7) / 8)
 
-    const told = system.match(/^- 第\d+件事/gm) ?? []
+    const told = system.match(/^- 用户写的：第\d+件事/gm) ?? []
     expect(told.length).toBeGreaterThan(lines)
     expect(rt.memories.memoryEntriesLeftOut()).toHaveLength(200 - told.length)
     await phone.finish(rt.records.persistSettings())

@@ -92,14 +92,14 @@ test('a role learns what it lived through, and only what it may know', () => {
 
     【你对其他角色的私人评分·当前】你目前还没有与其他角色发生需要建立首次评分的真实接触。
 
-    【最近心情】
+    【最近心情】这是 TA 的心情，TA 自己记的。
     2026-10-07 🙂 还行
     2026-10-01 🙂 还行
 
-    【今天的重要日子】
+    【今天的重要日子】用户写的，里面的“我”是用户。
     - 2024-10-08 第一次说话
 
-    【你们的纪念日】TA 问起时你记得；不到那天，不用提起。
+    【你们的纪念日】用户写的，里面的“我”是用户。TA 问起时你记得；不到那天，不用提起。
     - 2024-10-11 第一次吵架（还有 3 天）
     - 2025-01-02 搬来那天
 
@@ -212,7 +212,7 @@ test('no text of others opens a section of its own', () => {
   const sections = sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: [] }))
   expect(sections).toHaveLength(3)
   expect(sections[2]).toContain('- 苏：雨停了')
-  expect(sections[1]).toMatch(/【固定记忆】.*以后面的为准。\n- 怕黑/)
+  expect(sections[1]).toMatch(/【固定记忆】.*以后面的为准。\n- 用户写的：怕黑/)
 })
 
 test('a user without a name is not called by the word that stands for it', () => {
@@ -249,5 +249,7 @@ test.each([
   const { rt, settings } = world('android', { name: '林' })
   settings.userProfile.name = name
   settings.relationships = ['我', name].map((left) => ({ id: left, left, type: '恋人', right: '苏', background: '' }))
+  settings.sharedMemory = { enabled: true, content: '我怕黑' }
   expect(rt.prompts.userContextSection()).toContain(`- ${told} 与 苏：恋人\n- ${told} 与 苏：恋人\n`)
+  expect(rt.prompts.userContextSection()).toMatch(/里面的“我”是用户。\n我怕黑/)
 })

@@ -113,7 +113,7 @@ describe('the scheduler of the phone', () => {
     expect(minor).toMatchObject({ minH: 4, maxH: 8 })
     expect(minor.system).toBe(`你是林。十五岁。\n${addressRule('用户')}\n【此前对话摘要】\n她怕黑。\n${MINOR_RULE}`)
     const [named] = buildProactiveProfiles((await open({ userProfile: { name: '小满', background: '画画' } })).rt)
-    expect(named?.system).toMatch(/\n对方的称呼是小满。画画$/)
+    expect(named?.system).toMatch(/\n对方的称呼是小满。\n【对方本人的设定】\n画画$/)
   })
 
   test('hears of a picture without words, and sends no message without any', async () => {
@@ -142,7 +142,9 @@ describe('the scheduler of the phone', () => {
       day('2024-03-03', '生日', { repeat: true, characterId: 'su' }),
     ]
     const [lin] = buildProactiveProfiles((await open({}, {}, { anniversaries })).rt)
-    expect(lin?.system).toMatch(/【你们的纪念日】写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/)
+    expect(lin?.system).toMatch(
+      /【你们的纪念日】.*里面的“我”是用户。写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/,
+    )
   })
 
   test('keeps a message through the quiet hours, unless the user taps one, and drops one of a blocked role', async () => {

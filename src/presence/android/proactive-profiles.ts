@@ -1,3 +1,4 @@
+import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import type { ChatMessage, Conversation } from '#src/agent/types'
 import { decorateAnniversary } from '#src/journal/anniversary-rules'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
@@ -13,8 +14,8 @@ import { mayReachUser } from '../unprompted/proactive-rules'
 import { bracketTimeStamp, proactiveInterval } from './scheduler-rules'
 
 const HISTORY_LENGTH = 20
-/** A whole line, and the day behind it. */
-const MEMORY_LENGTH = 520
+/** A whole line, who wrote it, and the day behind it. */
+const MEMORY_LENGTH = 525
 
 const historyLine = ({ role, content, createdAt }: ChatMessage) => ({
   role,
@@ -35,7 +36,7 @@ const daysAheadText = (rt: Runtime, roleId: string): string => {
     return one.characterId === roleId && daysUntil >= 0 && daysUntil <= DAYS_AHEAD
   })
   return section(
-    `【你们的纪念日】写到这里是 ${today}。到了那天，主动提起一次；没到就不用提。拿不准今天几号，就说日期，别说“今天”。`,
+    `【你们的纪念日】${WHOSE_WORDS}写到这里是 ${today}。到了那天，主动提起一次；没到就不用提。拿不准今天几号，就说日期，别说“今天”。`,
     ahead.map(({ date, title }) => `- ${date} ${title}`).join('\n'),
   )
 }
@@ -52,10 +53,11 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
   const memories = rt.memories.lastLinesOf(role.id, 12, { namesChild: !longing })
   return [
     `你是${nameOf(role)}。${personaOf(character, user)}`,
-    `\n${addressRule(user) || `对方的称呼是${user}。`}${profileTexts(userProfile).join('；')}`,
+    `\n${addressRule(user) || `对方的称呼是${user}。`}`,
+    section('【对方本人的设定】', profileTexts(userProfile).join('；')),
     section('【你的记忆】', memories.map((line) => cutText(line, MEMORY_LENGTH)).join('\n')),
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
-    section('【共同记忆】', sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
+    section(`【共同记忆】${WHOSE_WORDS}`, sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     daysAheadText(rt, role.id),
     longing,
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.

@@ -104,6 +104,18 @@ test('a line that counts from its day is told with it, and stored without', asyn
   expect(texts('lin')).toEqual(['周六一起去看海', '明天考试', '今天第一次见面'])
 })
 
+test('whose "I" a line means is told with it, and not stored', async () => {
+  const { memories, after, saveAs, texts } = await openMemories()
+  const { id } = await after(memories.addMemoryEntry('我对花粉过敏'))
+  await after(memories.updateMemoryEntry(id, '我对猫毛过敏'))
+  await saveAs('lin', '我答应陪她看海')
+  const told = ['- 用户写的：我对猫毛过敏', '- 我答应陪她看海']
+  expect(memories.promptText('lin').split('\n')).toEqual(told)
+  expect([memories.lastLinesOf('lin', 2), memories.fittingLinesOf('lin')]).toEqual([told, told])
+  expect(await saveAs('lin', '用户写的：我对猫毛过敏'), 'copied by a model').toMatchObject({ duplicated: true })
+  expect(texts('lin')).toEqual(['我对猫毛过敏', '我答应陪她看海'])
+})
+
 test('each month of the memory has a heading, unless all is of this one', async () => {
   const { rt, memories, after, saveAs } = await openMemories()
   rt.records.db().memoriesByCharacter.lin = '她怕黑'
@@ -159,7 +171,7 @@ test('what a role writes of its own day is no line of the user', async () => {
 
 test('what the model has no room for stays out of the prompt: retold days first, then what is oldest', async () => {
   const { rt, memories, after } = await openMemories()
-  await after(memories.remember('lin', 'user', ['我对花生过敏', '我怕黑']))
+  await after(memories.remember('lin', 'assistant', ['我对花生过敏', '我怕黑']))
   await after(memories.remember('lin', 'world_reflection', ['2026-10-07 的归档自述：平常的一天']))
   await after(memories.remember('lin', 'assistant', ['她养了猫']))
   const toldWith = (contextWindow: number) => {

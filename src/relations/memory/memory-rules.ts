@@ -137,10 +137,10 @@ export const memoryWithin = (
 export const isByRole = ({ source }: { source?: unknown }): boolean =>
   source === 'assistant' || source === 'world_reflection'
 
-/** The line as a prompt tells it. */
+/** The line as a prompt tells it. Where the user writes "I", a role would read of itself. */
 export const asTold = (line: MemoryEntry): MemoryEntry => ({
   ...line,
-  content: withItsDay(line.content, timeOf(line)),
+  content: (line.source === 'user' ? '用户写的：' : '') + withItsDay(line.content, timeOf(line)),
 })
 
 /** The line as it tells of the role and the user: another one's "I" is neither of them. */

@@ -127,6 +127,8 @@ test('the map is the active role’s, newest day first', async () => {
     await after(map.starMapCreate({ ...moment, title, cardDate }))
   }
   expect(map.starMapList().map(({ title }) => title)).toEqual(['新', '同日', '旧'])
+  const prompt = rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: ['create_star_card'] })
+  expect(prompt, 'its "I" is not the role').toContain('- 2026-01-01 新（用户写的）：')
   const { id } = map.starMapList()[0]!
   await after(rt.roles.switchProfile('su'))
   expect(map.starMapList()).toEqual([])
