@@ -8,6 +8,8 @@ import type { WorldReflection, WorldTimeline } from '../types'
 import { boundsOfDate } from '../zone-rules'
 import {
   hasRightLength,
+  isTimeToLookBack,
+  NOT_OVER,
   reflectionBegun,
   reflectionFailed,
   reflectionOf,
@@ -65,8 +67,10 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
 
   const write = async (role: RoleProfile, timeline: WorldTimeline): Promise<string> => {
     const { localDate, version } = timeline
-    const system = reflectionPrompt(rt.roles.withUserName(role), timeline)
-    const content = JSON.stringify(momentsOf(timeline))
+    const entries = timeline.entries.filter(({ startAt }) => startAt <= rt.phone.clock.now())
+    const isOver = entries.length === timeline.entries.length
+    const system = reflectionPrompt(rt.roles.withUserName(role), timeline) + (isOver ? '' : NOT_OVER)
+    const content = JSON.stringify(momentsOf({ ...timeline, entries }))
     const ask = async (more: string, key: string) => {
       const options = { tools: false, roleId: role.id, provider: role.provider } as const
       const sessionKey = `vemo-world-reflection:${role.id}:${localDate}:v${version}${key}`
@@ -86,7 +90,8 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
 
   return {
     async generateWorldTimelineReflection(day = {}) {
-      const { enabled, modelReflectionEnabled } = rt.records.settings().worldSystem
+      const { worldSystem } = rt.records.settings()
+      const { enabled, modelReflectionEnabled } = worldSystem
       if (!enabled) throw new Error('请先开启角色生活世界')
       if (!modelReflectionEnabled) return { enabled: false, reason: 'disabled', reflection: null }
       const role = rt.roles.findRole(day.characterId ?? rt.roles.activeRoleId())
@@ -97,7 +102,8 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       const timeline = rt.worldDays.timelineOf({ ...day, characterId: role.id })
       if (!timeline) throw new Error('这一天还没有可写的归档')
       const known = reflectionOf(timeline)
-      if (known) return { enabled: true, reused: true, reflection: known, timeline }
+      if (known && !isTimeToLookBack(timeline, worldSystem, rt.phone.clock.now()))
+        return { enabled: true, reused: true, reflection: known, timeline }
 
       const { characterId, localDate, version } = timeline
       /** The day as it is now, if it is still the one that the role writes about. */
