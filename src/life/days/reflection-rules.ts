@@ -17,19 +17,14 @@ export const reflectionOf = ({ reflection, version }: WorldTimeline): WorldRefle
 /** With an archive time before it, the day is laid out when it has hardly begun. */
 const EVENING = 18 * 60
 
-/**
- * Unasked, a role looks back on a day once: when the time has come at which the day is archived, or after it. What it
- * wrote before knows nothing of the evening.
- */
+/** Unasked, a role looks back on a day once: when the time has come at which the day is archived, or after it. */
 export const isTimeToLookBack = (
   timeline: WorldTimeline,
   { generationTime, timezone }: Pick<WorldSettings, 'generationTime' | 'timezone'>,
   now: number,
 ): boolean => {
   const evening = zonedInstant(timeline.localDate, Math.max(EVENING, minutesOfClock(generationTime)), timezone)
-  const known = reflectionOf(timeline)
-  const isOpen = !known || known.status === 'ready'
-  return now >= evening && isOpen && (timeline.reflection?.generatedAt ?? 0) < evening
+  return now >= evening && !reflectionOf(timeline) && (timeline.reflection?.generatedAt ?? 0) < evening
 }
 
 export const NOT_OVER = '\n这一天还没过完，此刻未必是深夜：只回想到最后一个片段为止，之后的还没有发生。'

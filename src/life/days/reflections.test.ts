@@ -72,9 +72,8 @@ test('unasked, a role looks back once: in the evening, or the next day when nobo
   expect(await comeBackAt('05T09:00')).toEqual([TODAY, '2026-03-04'])
 })
 
-test('what a role writes at noon knows of no evening, and gives way to what it writes at night', async () => {
-  const { rt, phone, model, today, write, lines } = await startDay()
-  model.usual = () => text(300, '午')
+test('what a role writes at noon knows of no evening', async () => {
+  const { model, today, write } = await startDay()
   const told = () => {
     const { system, message } = model.asked.at(-1)!
     const titles: string[] = JSON.parse(message).moments.map(({ title }: { title: string }) => title)
@@ -83,17 +82,6 @@ test('what a role writes at noon knows of no evening, and gives way to what it w
   }
   await write()
   expect(told()).toEqual({ last: 11, isOver: false })
-  expect(await write()).toMatchObject({ reused: true })
-
-  await phone.advance(new Date('2026-03-03T23:31').getTime() - phone.clock.now())
-  model.usual = () => text(300, '夜')
-  for (const _ of [1, 2]) {
-    await phone.finish(rt.worldDays.runWorldSchedule())
-    await phone.advance(1000)
-  }
-  expect(today()).toMatchObject({ version: 1, reflection: { text: '夜'.repeat(300) } })
-  expect(lines()).toEqual([`${TODAY} 的归档自述：${'夜'.repeat(160)}`])
-  expect(await write()).toMatchObject({ reused: true })
 })
 
 test('in the evening one role after another looks back, whatever becomes of each', async () => {

@@ -8,7 +8,6 @@ import type { WorldReflection, WorldTimeline } from '../types'
 import { boundsOfDate } from '../zone-rules'
 import {
   hasRightLength,
-  isTimeToLookBack,
   NOT_OVER,
   reflectionBegun,
   reflectionFailed,
@@ -90,8 +89,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
 
   return {
     async generateWorldTimelineReflection(day = {}) {
-      const { worldSystem } = rt.records.settings()
-      const { enabled, modelReflectionEnabled } = worldSystem
+      const { enabled, modelReflectionEnabled } = rt.records.settings().worldSystem
       if (!enabled) throw new Error('请先开启角色生活世界')
       if (!modelReflectionEnabled) return { enabled: false, reason: 'disabled', reflection: null }
       const role = rt.roles.findRole(day.characterId ?? rt.roles.activeRoleId())
@@ -102,8 +100,7 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       const timeline = rt.worldDays.timelineOf({ ...day, characterId: role.id })
       if (!timeline) throw new Error('这一天还没有可写的归档')
       const known = reflectionOf(timeline)
-      if (known && !isTimeToLookBack(timeline, worldSystem, rt.phone.clock.now()))
-        return { enabled: true, reused: true, reflection: known, timeline }
+      if (known) return { enabled: true, reused: true, reflection: known, timeline }
 
       const { characterId, localDate, version } = timeline
       /** The day as it is now, if it is still the one that the role writes about. */

@@ -75,7 +75,7 @@ const fieldsHtml = () => ({
     'modelReflectionEnabled',
     'world-model-reflection-enabled',
     '由 TA 自己写下「今天想说」',
-    '使用这个角色已配置的模型；每个日程版本至多调用一次，白天写过的到晚上再写一次，会消耗模型额度。',
+    '使用这个角色已配置的模型；每个日程版本至多调用一次，会消耗模型额度。',
   ),
   zone: words('timezone', 'world-timezone', '时区（IANA）', 'Asia/Shanghai', 64),
   archiveTime: clock(
