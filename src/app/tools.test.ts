@@ -56,6 +56,7 @@ test.each([
   ['web', '那个网页呢', ''],
   ['ios', '一起写手账', 'notes_create notes_list'],
   ['web', '一起写手账', ''],
+  ['web', '陪我下盘棋', 'game_start game_guess'],
   ['web', '别忘了', 'reminder_create reminders_list calendar_event_create calendar_events_list'],
   ['web', '零花钱呢', 'set_wallet_balance view_user_alipay_balance transfer_to_user'],
   ['web', '试试朗读文字，再 WEB_SEARCH', 'voice_speak web_search'],

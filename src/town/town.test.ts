@@ -176,6 +176,8 @@ test('who is invited late in the evening comes in the morning, and after midnigh
   expect(answer.message).toBe('你 2026/3/4 07:30:00 动身，2026/3/4 07:45:00 到；照这个时间告诉用户')
   const { arriveAt = 0, endsAt = 0 } = town.getCityMap().invitations[0]!
   expect([clockText(arriveAt), clockText(endsAt)]).toEqual(['07:45', '08:45'])
+  const asked = await use('su', 'invite_to_city', { placeId: 'beach', note: '现在去看海吗' })
+  expect(asked.message).toContain('你最早 2026/3/4 18:35:00 动身，2026/3/4 19:01:00 到')
 
   await phone.advance(2 * HOUR_MS)
   await run(town.citySetSocialEnabled(true))

@@ -27,6 +27,8 @@ export const isTimeToLookBack = (
   return now >= evening && !reflectionOf(timeline) && (timeline.reflection?.generatedAt ?? 0) < evening
 }
 
+export const NOT_OVER = '\n这一天还没过完，此刻未必是深夜：只回想到最后一个片段为止，之后的还没有发生。'
+
 /** `text` is what the role had written about an earlier version of the day. It stays until there is something new. */
 export const reflectionBegun = (timelineVersion: number, text = ''): WorldReflection => ({
   status: 'generating',

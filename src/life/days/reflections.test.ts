@@ -72,6 +72,18 @@ test('unasked, a role looks back once: in the evening, or the next day when nobo
   expect(await comeBackAt('05T09:00')).toEqual([TODAY, '2026-03-04'])
 })
 
+test('what a role writes at noon knows of no evening', async () => {
+  const { model, today, write } = await startDay()
+  const told = () => {
+    const { system, message } = model.asked.at(-1)!
+    const titles: string[] = JSON.parse(message).moments.map(({ title }: { title: string }) => title)
+    const at = titles.map((title) => today().entries.find((entry) => entry.title === title)!.startAt)
+    return { last: new Date(Math.max(...at)).getHours(), isOver: !system.includes('还没过完') }
+  }
+  await write()
+  expect(told()).toEqual({ last: 11, isOver: false })
+})
+
 test('in the evening one role after another looks back, whatever becomes of each', async () => {
   const { rt, phone, model, holdAnswer } = await startDay()
   await phone.advance(new Date('2026-03-03T23:31').getTime() - phone.clock.now())

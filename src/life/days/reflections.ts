@@ -8,6 +8,7 @@ import type { WorldReflection, WorldTimeline } from '../types'
 import { boundsOfDate } from '../zone-rules'
 import {
   hasRightLength,
+  NOT_OVER,
   reflectionBegun,
   reflectionFailed,
   reflectionOf,
@@ -65,8 +66,10 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
 
   const write = async (role: RoleProfile, timeline: WorldTimeline): Promise<string> => {
     const { localDate, version } = timeline
-    const system = reflectionPrompt(rt.roles.withUserName(role), timeline)
-    const content = JSON.stringify(momentsOf(timeline))
+    const entries = timeline.entries.filter(({ startAt }) => startAt <= rt.phone.clock.now())
+    const isOver = entries.length === timeline.entries.length
+    const system = reflectionPrompt(rt.roles.withUserName(role), timeline) + (isOver ? '' : NOT_OVER)
+    const content = JSON.stringify(momentsOf({ ...timeline, entries }))
     const ask = async (more: string, key: string) => {
       const options = { tools: false, roleId: role.id, provider: role.provider } as const
       const sessionKey = `vemo-world-reflection:${role.id}:${localDate}:v${version}${key}`

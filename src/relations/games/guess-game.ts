@@ -3,7 +3,7 @@ import { numberOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { GuessNumberGame } from '../types'
 
-const GAME_WORDS = /小游戏|猜数字|五子棋|玩(?:一局|游戏)|game/i
+const GAME_WORDS = /小游戏|猜数字|棋|玩(?:一局|游戏)|game/i
 
 const ANSWERS = { correct: '猜对了', higher: '答案更大', lower: '答案更小' }
 
@@ -20,7 +20,9 @@ export const createGuessGameTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'game_start',
     title: '开始小游戏',
-    description: '在聊天里开始一局小游戏，目前只有猜数字。',
+    // On the iPhone's page 触点 the board comes and goes with the hour.
+    description:
+      '在聊天里开始一局小游戏，目前只有猜数字。App 里你们还能一起下五子棋、玩关系印记，要由用户打开：在「触点」页；那里没看到，就点聊天右上角的电话，通话页里也有。',
     inputSchema: inputSchema({ type: { type: 'string', enum: ['guess_number'], description: '猜数字' } }, ['type']),
     inTurn: GAME_WORDS,
     async run(_input, { roleId }) {

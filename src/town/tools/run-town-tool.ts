@@ -2,14 +2,14 @@ import { displaySpan, displayTime, type ToolInput } from '#src/agent/tools/local
 import type { ChatMessage, ToolContext } from '#src/agent/types'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { addInvitation, isOpenInvitation } from '../invitation-rules'
-import { lifeEntriesFor } from '../places/life-entry-rules'
+import { addInvitation, isOpenInvitation, scheduleTravel } from '../invitation-rules'
+import { keepsFromUser, lifeEntriesFor } from '../places/life-entry-rules'
 import { applyLifePlan } from '../places/life-placement-rules'
 import { addCustomPlace, findCityPlace, homeIdOf, residenceOf, USER_HOME } from '../places/place-rules'
 import { addCityMemory, recordVisit } from '../places/visit-rules'
 import { characterCityView, datesOf } from '../state-rules'
 import type { TownChanges } from '../town-changes'
-import type { CityCard, CityInvitation, CityPlace, CityState, LifePlan } from '../types'
+import type { CityCard, CityPlace, CityState, LifePlan, TravelPlan } from '../types'
 
 const MOST_LIFE_PLANS = 200
 
@@ -17,7 +17,7 @@ const MOST_LIFE_PLANS = 200
 const withTime = <Row extends object>(rows: readonly Row[], timeOf: (row: Row) => string) =>
   rows.map((row) => ({ time: timeOf(row), ...row }))
 
-const travelText = ({ departAt, arriveAt }: CityInvitation): string =>
+const travelText = ({ departAt, arriveAt }: Partial<TravelPlan>): string =>
   departAt && arriveAt ? `${displayTime(departAt)} 动身，${displayTime(arriveAt)} 到` : ''
 
 /** The place as the role names it to the user. */
@@ -67,6 +67,7 @@ const requestTracking: Tool = async ({ rt, changes, input, roleId, now, card }) 
 const invite: Tool = async ({ rt, changes, input, roleId, conversationId, now, turn, card }) => {
   const key = `invite:${conversationId}:${roleId}:${turn}:${textOf(input.placeId)}`
   const placeOf = (state = rt.town.state()) => changes.openPlace(state, input.placeId, roleId)
+  let travel = ''
   await changes.mutate(
     (state) =>
       addInvitation(state, {
@@ -87,6 +88,9 @@ const invite: Tool = async ({ rt, changes, input, roleId, conversationId, now, t
         )
         // The user has answered the one that came with the reply that is written anew.
         if (!open) throw new Error('这份邀请已经处理过了')
+        // The role would say that it comes at once. Where it finds no hour at all, nobody could accept.
+        const busy = changes.busyBlocks(roleId).filter(keepsFromUser)
+        travel = travelText(scheduleTravel(state, open, rt.town.placesFor('user', state), busy, now))
         const { id, note } = open
         const words = `邀请你去${spokenName(state, roleId, place)}。${note}`
         return {
@@ -98,7 +102,7 @@ const invite: Tool = async ({ rt, changes, input, roleId, conversationId, now, t
   return {
     ok: true,
     invitations: rt.town.state().invitations.filter((one) => one.actorId === roleId && one.status === 'pending'),
-    message: '邀请已发出，等待用户确认；用户并未打卡，你也尚未出发',
+    message: `邀请已发出，等待用户确认；用户并未打卡，你也尚未出发。用户现在接受的话，你最早 ${travel}；照这个时间告诉用户`,
   }
 }
 
