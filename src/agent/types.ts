@@ -185,6 +185,8 @@ export interface ChatSendPayload {
   journal?: { entryId?: string; date?: string }
   cityCard?: { placeId: string; invitationId?: string }
   mode?: 'voice' | 'text'
+  /** In a call: the sentence at which the role fell silent before it had said all. */
+  brokenOffAt?: string
   activity?: ChatActivity
   localDate?: string
 }

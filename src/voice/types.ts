@@ -53,6 +53,8 @@ export interface SpeechQueueOptions {
   dialogueOnly?: boolean
   /** The role's. Where it stands before the words, as in a play, it is not spoken. */
   name?: string
+  /** A sentence begins to be spoken. The streaming socket cannot tell. */
+  onSentence?(text: string): void
 }
 
 /** Speaks a reply while it still streams in. */

@@ -125,9 +125,11 @@ test('a marker that is still being written never shows', () => {
   for (const [text, shown] of cases) expect(renderAffectionMarkers(text, { partial: true })).toBe(shown)
 })
 
-test('a picture that the role has sent is no word of its own', () => {
+test('a picture that the role has sent is no word of its own, and it does not see it', () => {
   const sent = role('', { image: 'media/a.png' })
-  for (const tell of [toOpenAiMessage, toAnthropicMessage]) expect(tell(sent, false, web).role).toBe('user')
+  for (const tell of [toOpenAiMessage, toAnthropicMessage]) {
+    expect(tell(sent, false, web)).toMatchObject({ role: 'user', content: expect.stringContaining('不在你眼前') })
+  }
 })
 
 test('a picture in sight travels, in the shape of each service', () => {

@@ -56,7 +56,7 @@ const toldText = (message: CallMessage, newest: boolean, style: ReadingStyle): s
 
 const OWN_PICTURE: Pick<CallMessage, 'role' | 'content'> = {
   role: 'user',
-  content: '（这是一条系统事件，不是用户说的话：你用工具发出了一张图片。）',
+  content: '（这是一条系统事件，不是用户说的话：你用工具发出了一张图片。它不在你眼前，别凭空说里面是什么。）',
 }
 
 /** Where a picture is no longer in sight, a note stands for it. */

@@ -2,13 +2,14 @@ import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
 import { answerChat } from './answer-chat'
-import { callPrompt, gomokuPrompt } from './turn-prompt-rules'
+import { brokenOffPrompt, callPrompt, gomokuPrompt } from './turn-prompt-rules'
 import { storeUserMessage } from './user-message'
 
-const turnPrompt = (rt: Runtime, { mode, activity }: ChatSendPayload, roleId: string): string => {
+const turnPrompt = (rt: Runtime, { mode, brokenOffAt, activity }: ChatSendPayload, roleId: string): string => {
   const language = rt.roles.findRole(roleId)?.character.dialogueLanguage ?? 'auto'
   const playing = activity?.type === 'gomoku' && (rt.phone.platform !== 'android' || activity.characterId === roleId)
-  return (mode === 'voice' ? callPrompt(language, rt.phone.platform) : '') + (playing ? gomokuPrompt(activity) : '')
+  const call = mode === 'voice' ? callPrompt(language, rt.phone.platform) + brokenOffPrompt(brokenOffAt) : ''
+  return call + (playing ? gomokuPrompt(activity) : '')
 }
 
 /** One turn of a chat: the user's message is stored, the role answers, the reply is stored. */

@@ -23,6 +23,10 @@ const ONLY_LINES = '只输出实际说出口的台词，不写动作、神态、
 export const callPrompt = (language: DialogueLanguage, platform: PlatformName): string =>
   CALL + (CALL_LANGUAGE[language] ?? CALL_LANGUAGE.auto) + (platform === 'web' ? '' : CALL_IN_APP) + ONLY_LINES
 
+/** The chat holds the whole reply. */
+export const brokenOffPrompt = (sentence = ''): string =>
+  sentence && `\n\n【上次没说完】你上一次说到「${sentence}」时停下了。后面如果还有话，用户没有听到。`
+
 const onBoard = (position: number): number => clamp(Math.round(position) + 1, 1, 15)
 
 const gameState = ({ result, turn }: ChatActivity): string => {

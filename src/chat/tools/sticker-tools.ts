@@ -56,7 +56,7 @@ export const createStickerTools = (rt: Runtime): LocalTool[] => [
     name: 'send_saved_sticker',
     title: '发送收藏的表情包',
     description:
-      '把你收藏的一张表情包真正发到当前聊天里。可以说发第几张，不说就随机一张。成功后，这张图就真的在聊天记录里了。',
+      '把你收藏的一张表情包真正发到当前聊天里。可以说发第几张，不说就随机一张。图里是什么你看不到：TA 点名要某一张时你认不出来，别说发出的就是那张。成功后，这张图就真的在聊天记录里了。',
     inputSchema: inputSchema({ index: { type: 'number', description: '第几张，从 1 数起' } }),
     inTurn,
     async run(input, context) {

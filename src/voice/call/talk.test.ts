@@ -334,6 +334,28 @@ test('a stream hears through the role’s voice: the echo is dropped, a stop wor
   expect([voice.microphone(), talk.state.lines.at(-1)?.text]).toEqual(['recognition', '⚠ 额度用完了'])
 })
 
+test('a role that was interrupted knows what has been heard, once', async () => {
+  const app = await startTalk()
+  const told = () => /说到「(.*?)」时停下/.exec(app.model.asked.at(-1)!.system)?.[1]
+  await app.dial()
+  app.model.answers.push(LONG)
+  await app.say('讲个故事')
+  await app.until('the second sentence', () => app.voice.speaking()?.text === '记得多穿一件。')
+  expect(told()).toBeUndefined()
+  app.talk.holdToTalkStart()
+  await app.listening()
+  await app.say('等等水开了 好了你接着讲')
+  expect(told()).toBe('记得多穿一件。')
+  await app.listening()
+  await app.say('嗯')
+  expect(told()).toBeUndefined()
+
+  await speaking(app)
+  await app.phone.finish(app.rt.roles.switchProfile('su'))
+  await app.phone.finish(app.talk.sendTyped('喂')!)
+  expect([app.model.asked.at(-1)!.model, told()]).toEqual(['su', undefined])
+})
+
 test('a stream that breaks off does not cut the role short; half a sentence goes with the microphone', async () => {
   const app = await startTalk({ source: 'elevenlabs' })
   const { talk, phone, voice, model } = app

@@ -32,6 +32,8 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
   let voiceTurnSeq = 0
   let voiceAbort: AbortController | null = null
   let openingAbort: AbortController | null = null
+  /** The sentence that the role is speaking, or was broken off at. */
+  let lastSpoken = ''
 
   const character = () => rt.roles.activeRole()?.character
   const language = () => character()?.dialogueLanguage ?? 'auto'
@@ -83,6 +85,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     set({ liveMode, typingPaused: false, lastReplyTail: '', heard: '', status: '流式通话已暂停' })
     ears.close()
     endTurn()
+    lastSpoken = ''
     shared.echoGuardUntil = 0
     page.input.nativeListeningSeen = false
   }
@@ -90,6 +93,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
   /** The role takes the word. What it says is spoken while the rest is still being written. */
   const beginTurn = (status: string, { options, onDone, onError }: Speech) => {
     endTurn()
+    lastSpoken = ''
     ears.closeTurn()
     set({ voiceBusy: true, status })
     const turn = voiceTurnSeq
@@ -102,12 +106,14 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     const onIdle = () => {
       if (!isCurrent()) return
       shared.activeSpeaker = null
+      lastSpoken = ''
       doneIfOver()
     }
     const queue = page.output.createSpeechQueue(true, onIdle, (error) => isCurrent() && onError(error.message), {
       language: language(),
       name: character()?.name.trim(),
       dialogueOnly: true,
+      onSentence: (text) => (lastSpoken = text),
       ...options,
     })
     shared.activeSpeaker = queue
@@ -163,6 +169,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     const streams = page.ttsSource() === 'elevenlabs'
     const nativeSystemCall = isSystemCall()
     let failure = ''
+    const brokenOffAt = lastSpoken
     const turn = beginTurn(`${character()?.name.trim() || 'TA'}在想…`, {
       options: {
         englishOnly: streams && language() === 'en',
@@ -191,6 +198,7 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
           conversationId: page.openConversationId() ?? undefined,
           message,
           mode: 'voice',
+          brokenOffAt,
           activity: page.game()?.activity?.(),
           localDate: localToday(clock.now()),
         },

@@ -54,7 +54,7 @@ test.each<[string, Reply, number]>([
   ['Gemini 这一分钟的额度用完了', refuses(429), 3],
   [`Gemini 返回 404：${'x'.repeat(112)}***`, refuses(404, `${'x'.repeat(112)}${KEY}`), 1],
   ['网络不太稳：bad header ***', () => Promise.reject(new Error(`bad header ${KEY}`)), 3],
-  ['网络不太稳：等待超时', () => new Promise(() => {}), 3],
+  ['网络不太稳：等待超时', () => new Promise(() => {}), 1],
   ['耳朵这次什么都没听到', says(' '), 1],
   ['耳朵这次什么都没听到', says('{"transcript":"","tone":"平静"}'), 1],
   ['耳朵这次什么都没听到', () => new Response('{"transcript": 我的秘密'), 1],

@@ -18,12 +18,13 @@ const ATTEMPTS = 3
 const RETRY_STEP_MS = 1500
 /** The note waits for its listener: one that never answers must not keep it from being sent. */
 const ANSWER_LIMIT_MS = 60_000
+const TOO_LATE = '等待超时'
 
 const NO_ENGINE = `还没有配置「听你的语音」：去 设置 → 对话 → 听你的语音 填一个 Gemini API Key（${GEMINI_KEY_SITE} 免费申请）；如果你的模型用的是 OpenRouter，就不用另外填`
 
 const inTime = async <Value>(phone: Phone, work: Promise<Value>): Promise<Value> => {
   const value = await within(phone.clock, ANSWER_LIMIT_MS, work)
-  if (value === 'late') throw new Error('等待超时')
+  if (value === 'late') throw new Error(TOO_LATE)
   return value
 }
 
@@ -53,7 +54,8 @@ const askOnce = async (
     return { failure, mayPass: isRetryableListenStatus(response.status) }
   } catch (error) {
     request.abort()
-    return { failure: `网络不太稳：${withoutKey(messageOf(error))}`, mayPass: true }
+    const reason = messageOf(error)
+    return { failure: `网络不太稳：${withoutKey(reason)}`, mayPass: reason !== TOO_LATE }
   }
 }
 

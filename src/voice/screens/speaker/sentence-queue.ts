@@ -58,6 +58,7 @@ export const createSentenceQueue = (speaker: SentenceSpeaker, options: SpeechQue
       const text = spokenTextOf(sentences.shift()!)
       if (!text) continue
       hasSpoken = true
+      options.onSentence?.(text)
       stopWaiting = speaker.speak(text, sentenceEnded)
     }
     if (!stopWaiting && state === 'finished') becomeIdle()
