@@ -56,6 +56,16 @@ test.each([
     '【今日】\n【安排】\n明天下午有会议。\n* 【后天】\n没有',
     '明天下午有会议。【今日】\n【安排】\n* 【后天】\n没有',
   ],
+  [
+    '“我一定会回来。”\n\n他走了。\n\n',
+    '“我一定会回来。”\n\n三年后，你等到一匹空马。\n\n字条上写着：\n\n我一定会回来。',
+    '“我一定会回来。”\n\n他走了。\n\n三年后，你等到一匹空马。\n\n字条上写着：\n\n我一定会回来。',
+  ],
+  [
+    '"Mr. Hale?" called Theo.\n\nNo answer.\n\n',
+    '"Mr. Hale?" Ivy tried.\n\nNo answer.',
+    '"Mr. Hale?" called Theo.\n\nNo answer.\n\n"Mr. Hale?" Ivy tried.\n\nNo answer.',
+  ],
 ])('after %j a longer sentence is not said again: %j', (before, next, all) => {
   for (const pieces of [[next], next.split('')]) {
     const filter = dropRepeatedSentences(before)
