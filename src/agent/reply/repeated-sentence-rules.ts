@@ -61,7 +61,8 @@ const sentencesOf = (text: string): string[] => {
 /**
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
  * and a "好的。" that leads in to one. A short one goes if it only says the last again, word for word. A song, or a
- * promise made three times in one go, may repeat itself, and behind a new sentence a story may return to an old one.
+ * promise made three times in one go, may repeat itself, and behind a new sentence a story with paragraphs may return to
+ * an old one.
  * What may still turn out to be said again is held back. Code stays as it is, and a status stays or goes as a whole.
  */
 export const dropRepeatedSentences = (before: string) => {
@@ -78,6 +79,7 @@ export const dropRepeatedSentences = (before: string) => {
   let key = ''
   /** What the sentence may still say again. */
   let repeats = anything
+  const isStory = /\n\s*\n/.test(before)
   /** What was not said before. */
   let news = ''
   let backticks = 0
@@ -103,10 +105,7 @@ export const dropRepeatedSentences = (before: string) => {
     else if (!isCode) news += key
     const fresh = isRepeated || leadsIn ? '' : release()
     sentence = key = ''
-    if (isLong(news)) {
-      news = ''
-      anything = []
-    }
+    if (isStory && isLong(news)) anything = []
     repeats = anything
     lastSaid = undefined
     return fresh
