@@ -602,6 +602,9 @@ test.each(['deepseek', 'anthropic'])(
         const rounds = ['【心情 高兴】', '想看表。*看表*', '“I came back.”']
         service.script(...rounds.map((text) => ({ text, toolCalls: [call()] })), { text: 'Good night.' })
         expect(await answer()).toBe('【心情 高兴】\n想看表。*看表*\n“I came back.”\nGood night.')
+        const story = ['雪停了。\n\n掌门：“你不该来。”', '阿宁：“我已经来了，', '就不走。”']
+        service.script(...story.map((text) => ({ text, toolCalls: [call()] })), { text: '\n\n灯灭了。' })
+        expect(await answer()).toBe('雪停了。\n\n掌门：“你不该来。”\n阿宁：“我已经来了，就不走。”\n\n灯灭了。')
       }
     }
   },

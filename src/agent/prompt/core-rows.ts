@@ -12,8 +12,8 @@ const MEMORY =
 
 const LANGUAGES: Record<DialogueLanguage, string> = {
   zh: '【对话语言】只用自然的中文回答。除非 TA 要你翻译，不要附英文；也不要把中文再当作译文重复一遍，不写“中文：”或“译文：”。',
-  en: '【Conversation language】Speak English by default. Only when your main reply is English, add a new line after it that starts exactly with “中文：” and holds the full Chinese translation; the screen folds it into a translation card. No Chinese before that line, nor beside a tool call. A reply written mainly in Chinese gets no “中文：” line.',
-  auto: '【对话语言】用 TA 当前这条消息的主要语言回答。回复主要不是中文时，在后面另起一行，以“中文：”开头写出完整的中文翻译，调用工具时先不写；回复本来就是中文时不加翻译，也不要再当作译文重复一遍。',
+  en: '【Conversation language】Speak English by default. Only when your main reply is English, add a new line after all you say that starts exactly with “中文：” and holds only the full Chinese translation; the screen folds it into a translation card. No Chinese before that line, nor beside a tool call. A reply written mainly in Chinese gets no “中文：” line.',
+  auto: '【对话语言】用 TA 当前这条消息的主要语言回答。回复主要不是中文时，把话全部说完，再另起一行，以“中文：”开头，只写完整的中文翻译，调用工具时先不写；回复本来就是中文时不加翻译，也不要再当作译文重复一遍。',
 }
 
 const HONESTY =

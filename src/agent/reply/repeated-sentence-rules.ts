@@ -21,7 +21,8 @@ const wholeLines = (text: string): string => `${text.trim().replace(/ *\n */g, '
 /** The text without blanks, punctuation and symbols. */
 const sentenceKey = (text: string): string => text.replace(/[\s\p{P}\p{S}]/gu, '')
 
-const isLong = (key: string): boolean => [...key].length >= LONG_ENOUGH
+/** Four letters say as much as one Chinese character. */
+const isLong = (key: string): boolean => [...key.replace(/[a-z]{4}/gi, '字')].length >= LONG_ENOUGH
 
 /** Tells of each sign whether a sentence begins with it. What stands in brackets, quotation marks or asterisks is whole. */
 const createCutter = () => {
@@ -60,7 +61,8 @@ const sentencesOf = (text: string): string[] => {
 /**
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
  * and a "好的。" that leads in to one. A short one goes if it only says the last again, word for word. A song, or a
- * promise made three times in one go, may repeat itself.
+ * promise made three times in one go, may repeat itself, and behind a new sentence a story with paragraphs may return to
+ * an old one.
  * What may still turn out to be said again is held back. Code stays as it is, and a status stays or goes as a whole.
  */
 export const dropRepeatedSentences = (before: string) => {
@@ -70,13 +72,16 @@ export const dropRepeatedSentences = (before: string) => {
   /** Until the first sentence has ended. */
   let lastSaid = sentencesOf(parts[parts.length - 1]!).pop()
   /** "啊好的" says "好的", too. */
-  const anything = said.flatMap((one) => [0, 1, 2].map((skipped) => ({ one, skipped })))
+  let anything = said.flatMap((one) => [0, 1, 2].map((skipped) => ({ one, skipped })))
   const begins = createCutter()
   let leadIn = ''
   let sentence = ''
   let key = ''
   /** What the sentence may still say again. */
   let repeats = anything
+  const isStory = /\n\s*\n/.test(before)
+  /** What was not said before. */
+  let news = ''
   let backticks = 0
   let isCode = parts.length % 2 === 0
   let isLineStart = before.endsWith('\n')
@@ -97,8 +102,10 @@ export const dropRepeatedSentences = (before: string) => {
     // Its line ends all the same.
     if (isRepeated) leadIn = isLineStart ? '' : /\n*$/.exec(sentence)![0]
     else if (leadsIn) leadIn += sentence
+    else if (!isCode) news += key
     const fresh = isRepeated || leadsIn ? '' : release()
     sentence = key = ''
+    if (isStory && isLong(news)) anything = []
     repeats = anything
     lastSaid = undefined
     return fresh

@@ -56,6 +56,16 @@ test.each([
     '【今日】\n【安排】\n明天下午有会议。\n* 【后天】\n没有',
     '明天下午有会议。【今日】\n【安排】\n* 【后天】\n没有',
   ],
+  [
+    '“我一定会回来。”\n\n他走了。\n\n',
+    '“我一定会回来。”\n\n三年后，你等到一匹空马。\n\n字条上写着：\n\n我一定会回来。',
+    '“我一定会回来。”\n\n他走了。\n\n三年后，你等到一匹空马。\n\n字条上写着：\n\n我一定会回来。',
+  ],
+  [
+    '"Mr. Hale?" called Theo.\n\nNo answer.\n\n',
+    '"Mr. Hale?" Ivy tried.\n\nNo answer.',
+    '"Mr. Hale?" called Theo.\n\nNo answer.\n\n"Mr. Hale?" Ivy tried.\n\nNo answer.',
+  ],
 ])('after %j a longer sentence is not said again: %j', (before, next, all) => {
   for (const pieces of [[next], next.split('')]) {
     const filter = dropRepeatedSentences(before)
@@ -106,6 +116,12 @@ test.each([
   ['Good night, 小满.', true],
   ['Come with me tonight.（轻笑）', true],
   ['`const a = 1` https://example.org/page <b>', false],
+  ['I go home yesterday. → I went home yesterday.（过去式）\n\n改完连起来就是：\nI went home yesterday.', false],
+  [
+    'I went home yesterday, and it rained all day, so we stayed in and played cards.\n\n整体写得很好，继续加油！😊',
+    false,
+  ],
+  ['She lit a candle and waited by the window until the rain had stopped.\n\n心情：又惊又喜。', true],
 ])('%j needs a translation: %s', (text, english) => {
   expect(looksEnglish(text)).toBe(english)
 })

@@ -21,11 +21,14 @@ const GOES_ON = /^[\s，。！？、；：,.!?;:…~～）)”’」』》】]/
 
 /** A list loses its first point behind other words, and *two* *deeds* become bold. */
 const OWN_LINE = /^[-*•#>|`"\d]/
-const COMMA = /[，、,]$/
+const NEEDS_BREAK = /[^，、,\n]$/
+
+/** A story with blank lines has a line for each who speaks. */
+const PARAGRAPHS = /\n\s*\n/
 
 const breakBetween = (before: string, next: string): string =>
   (OPEN_END.test(before) && !GOES_ON.test(next)) ||
-  (before && OWN_LINE.test(next) && !COMMA.test(before)) ||
+  (NEEDS_BREAK.test(before) && (OWN_LINE.test(next) || (PARAGRAPHS.test(before) && !GOES_ON.test(next)))) ||
   TRANSLATION_LABEL.test(before)
     ? '\n'
     : ''
