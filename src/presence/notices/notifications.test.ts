@@ -87,6 +87,8 @@ test.each(['android', 'ios'] as const)(
     expect(await shown(), 'nothing is asked any more').toEqual([])
     void ask()
     expect(await shown()).toEqual(told)
+    await phone.finish(rt.notifications.watchQuestions())
+    expect(await shown(), 'the next start').toEqual([])
   },
 )
 

@@ -37,6 +37,8 @@ export interface Notifications {
   scheduleLocalNotification(request: NotificationRequest): Promise<true>
   /** Until the user has answered a role's question, a notification tells of it whenever the app is out of sight. */
   tellOfQuestion(context: ToolContext, answer: Promise<unknown>): Promise<void>
+  /** From now on it comes when the app is left, too. What an ended app has asked is asked no more. */
+  watchQuestions(): Promise<void>
   /**
    * From now on a tap on a notification asks for its chat; the phone has kept the one that started the app.
    * Android's own notifier keeps its taps for `consumeNotificationTap` instead.
@@ -118,15 +120,13 @@ export const createNotifications = (rt: Runtime): Notifications => {
     })
   }
   const tellIfHidden = () => inOrder('', () => logFailure('[question-notice]', showQuestion))
-  rt.phone.page.onHide(tellIfHidden)
 
   const withdrawQuestion = async () => {
     const id = QUESTION_NOTICE_ID
     const { LocalNotifications, VemoNotify } = plugins
-    await LocalNotifications.cancel({ notifications: [{ id }] }).catch(() => {})
-    await LocalNotifications.removeDeliveredNotifications({ notifications: [{ id, title: '', body: '' }] }).catch(
-      () => {},
-    )
+    const notifications = [{ id, title: '', body: '' }]
+    await LocalNotifications.cancel({ notifications }).catch(() => {})
+    await LocalNotifications.removeDeliveredNotifications({ notifications }).catch(() => {})
     if (platform === 'android') await VemoNotify.cancelNotification({ id }).catch(() => {})
   }
 
@@ -137,6 +137,11 @@ export const createNotifications = (rt: Runtime): Notifications => {
       await answer.catch(() => {})
       openQuestions.delete(context)
       await inOrder('', withdrawQuestion)
+    },
+
+    watchQuestions() {
+      rt.phone.page.onHide(tellIfHidden)
+      return inOrder('', withdrawQuestion)
     },
 
     async scheduleLocalNotification(request) {
