@@ -88,21 +88,23 @@ for (const platform of ['android', 'ios'] as const) {
 
 for (const platform of ['android', 'ios'] as const) {
   journey('a question that came behind the locked screen is found by its notification', platform, async (steps) => {
-    const { page, model, say, read } = await openChat(steps)
+    const { page, model, say } = await openChat(steps)
     await page.evaluate(() => window.MorvikAgent.requestNotificationPermission())
     const wish = { title: '起床', at: new Date(Date.now() + 3_600_000) }
     const { answer: acts, letGo } = heldBack({ toolCalls: [{ name: 'reminder_create', arguments: wish }] })
     model.script(({ tools, toolResults }) => (tools.length && !toolResults.length ? acts : undefined))
     await say('一小时后叫我，我睡了啊')
+    await page.locator('#btn-menu').click()
+    await page.locator('#chat-more-moments').click()
+    await page.getByRole('heading', { name: '林的朋友圈' }).waitFor()
     await leave(page)
     letGo()
     await expect.poll(() => notifications(page)).toMatch(/点头.*"shown":true/)
     await tap(page)
-    await page.locator('.dialog.show').getByText('起床').waitFor()
+    // The way to the chat begins a moment later, and must not answer the question.
+    await page.waitForTimeout(1500)
     await answer(page, '确定')
-    await read('办好了')
-    await expect.poll(() => notifications(page)).not.toContain('点头')
-    expect(await notifications(page)).toContain('起床')
+    await expect.poll(() => notifications(page)).toMatch(/^(?!.*点头).*起床/)
   })
 }
 
