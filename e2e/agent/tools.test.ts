@@ -4,6 +4,7 @@ import { startMcpServer } from '#dev/services/mcp/server'
 import { startModelService } from '#dev/services/model/service'
 import { heldBack, openFromHome } from '../chatting'
 import { type Journey, journey } from '../journey'
+import { leave, notifications, tap } from '../notified'
 import { storeChats } from '../stored-chats'
 
 const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAIAAAP///wAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw=='
@@ -82,6 +83,28 @@ for (const platform of ['android', 'ios'] as const) {
     await page.evaluate(() => window.simulatedPhone!.do('tapNotification', {}))
     // Android's own notifier does not tell the page of a tap.
     if (platform === 'ios') await page.locator('body:not(.vemo-home)').waitFor()
+  })
+}
+
+for (const platform of ['android', 'ios'] as const) {
+  journey('a question that came behind the locked screen is found by its notification', platform, async (steps) => {
+    const { page, model, say } = await openChat(steps)
+    await page.evaluate(() => window.MorvikAgent.requestNotificationPermission())
+    const wish = { title: '起床', at: new Date(Date.now() + 3_600_000) }
+    const { answer: acts, letGo } = heldBack({ toolCalls: [{ name: 'reminder_create', arguments: wish }] })
+    model.script(({ tools, toolResults }) => (tools.length && !toolResults.length ? acts : undefined))
+    await say('一小时后叫我，我睡了啊')
+    await page.locator('#btn-menu').click()
+    await page.locator('#chat-more-moments').click()
+    await page.getByRole('heading', { name: '林的朋友圈' }).waitFor()
+    await leave(page)
+    letGo()
+    await expect.poll(() => notifications(page)).toMatch(/点头.*"shown":true/)
+    await tap(page)
+    // The way to the chat begins a moment later, and must not answer the question.
+    await page.waitForTimeout(1500)
+    await answer(page, '确定')
+    await expect.poll(() => notifications(page)).toMatch(/^(?!.*点头).*起床/)
   })
 }
 

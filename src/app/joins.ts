@@ -121,6 +121,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.contextWindows.load(),
     () => rt.continuousRuntime.start(),
     () => rt.notifications.listenForTaps(),
+    () => rt.notifications.watchQuestions(),
     () => rt.systemPush.listenForPushTaps(rt.offlinePush),
     () => rt.appLock.start(),
     () => rt.toy.start(),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answersPass, findActionClaim } from './action-claim-rules'
+import { answersPass, findActionClaim, promisesCall } from './action-claim-rules'
 
 test.each([
   ['已经帮你保存好了', true],
@@ -54,3 +54,50 @@ test.each([
 ])('%j answers PASS: %s', (answer, passes) => {
   expect(answersPass(answer)).toBe(passes)
 })
+
+test.each([
+  ['好，明早四点叫你', true],
+  ['行，半小时后提醒你关火', true],
+  ['好的，七点我叫你起床。', true],
+  ['嗯，明天早上六点半准时叫你～', true],
+  ['放心睡吧，四点我叫醒你', true],
+  ['知道了，八点提醒你吃药', true],
+  ['没问题，二十分钟后喊你', true],
+  ['到三点我会提醒你的', true],
+  ['（替你掖好被角）那我四点喊你起来', true],
+  ['OK 明天7:30叫你起床', true],
+  ['睡吧，到点叫你。', true],
+  ['明早四点我一定把你叫醒', true],
+  ['四点叫你，可别赖床', true],
+  ['十分钟后提醒你翻面', true],
+  ['好嘞，十分钟以后喊你～', true],
+  ['行，提前十分钟提醒你', true],
+  ['明天你叫我', false],
+  ['四点叫你干嘛去', false],
+  ['四点太早了，六点叫你行不', false],
+  ['昨天不是提醒你了吗', false],
+  ['到家叫你一声', false],
+  ['以后我天天提醒你吃饭', false],
+  ['我八点叫过你了', false],
+  ['昨晚十点提醒你早睡，你不听', false],
+  ['早上七点叫你你还踹我', false],
+  ['妈妈七点叫你起床', false],
+  ['要不要我四点叫你？', false],
+  ['明早四点叫你，起得来吗？', true],
+  ['明早四点叫你起得来吗', false],
+  ['我没法四点叫你，自己定个闹钟', false],
+  ['每天八点提醒你喝水', false],
+  ['七点叫你的时候你还在打呼噜', false],
+  ['她四点把他叫醒，天还没亮', false],
+  ['如果四点叫你，你会生气吗', false],
+  ['你不是让我八点提醒你吗', false],
+  ['几点叫你？', false],
+])('%s promises a call: %s', (reply, promises) => {
+  expect(promisesCall('到时候记得叫我', reply)).toBe(promises)
+  expect(promisesCall('你叫什么', reply), 'nobody has asked for it').toBe(false)
+})
+
+test.each(['明早四点叫我睡了啊', '半小时后提醒我关火', '四点把我叫醒', '七点喊我起来', '八点提醒一下我'])(
+  '%s asks for a call',
+  (asked) => expect(promisesCall(asked, '好，四点叫你')).toBe(true),
+)

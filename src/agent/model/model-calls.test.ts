@@ -633,6 +633,30 @@ test('on Android a claim without a tool is questioned once, and what was not rea
   expect(service.requests).toHaveLength(asked + 2)
 })
 
+test('on Android a promise to wake the user is questioned when no reminder was set for it', async () => {
+  const { rt, runTool } = openModels('android')
+  const wish: CallMessage[] = [
+    { role: 'user', content: '明早四点叫我' },
+    { role: 'user', content: '睡了啊' },
+  ]
+  const promise = { text: '好，明早四点叫你。' }
+  const set = { toolCalls: [call('reminder_create', { title: '起床', at: '2026-03-04T04:00:00+08:00' })] }
+  const asked = service.requests.length
+  service.script(promise)
+  expect(await rt.models.askModel('', wish), 'it has no such tool').toMatchObject(promise)
+  rt.toolList.listAllTools = async () => [tool('reminder_create')]
+  const later: CallMessage[] = [...wish, { role: 'assistant', content: '设好了。' }, { role: 'user', content: '晚安' }]
+  service.script(promise)
+  expect(await rt.models.askModel('', later), 'it was set before').toMatchObject(promise)
+  expect(service.requests).toHaveLength(asked + 2)
+
+  service.script(promise, set, { text: '设好了，四点叫你。' })
+  expect(await rt.models.askModel('', wish)).toMatchObject({ text: '设好了，四点叫你。' })
+  expect(runTool).toHaveBeenCalledTimes(1)
+  service.script(promise, { text: 'PASS' })
+  expect(await rt.models.askModel('', wish)).not.toHaveProperty('unexecuted')
+})
+
 test('on Android the words stand, and nothing more is shown, when the model says what they were about', async () => {
   const own = { text: '刚把论文改好了。' }
   const answer = { text: '我说的是论文。</think>「PASS」\n<desire/>', thinking: '系统提醒我' }

@@ -74,11 +74,17 @@ export const createToolList = (rt: Runtime): ToolList => {
   /** By the reply, which has one context for all its calls. */
   const answers = new WeakMap<ToolContext, Map<string, Promise<boolean>>>()
 
+  const ask = (text: string, context: ToolContext, signal?: AbortSignal): Promise<boolean> => {
+    const answer = rt.phone.dialogs.confirm(text, signal)
+    void rt.notifications.tellOfQuestion(context, answer)
+    return answer
+  }
+
   const agrees = ({ text, forReply }: ToolQuestion, context: ToolContext, signal?: AbortSignal): Promise<boolean> => {
-    if (!forReply) return rt.phone.dialogs.confirm(text, signal)
+    if (!forReply) return ask(text, context, signal)
     const given = answers.get(context) ?? new Map<string, Promise<boolean>>()
     answers.set(context, given)
-    const answer = given.get(text) ?? rt.phone.dialogs.confirm(text, signal)
+    const answer = given.get(text) ?? ask(text, context, signal)
     given.set(text, answer)
     return answer
   }

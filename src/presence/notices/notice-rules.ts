@@ -3,6 +3,7 @@ import type { Character } from '#src/runtime/types'
 export const CHECK_IN_NOTICE_ID = 9001
 export const MORNING_CALL_NOTICE_ID = 9002
 export const TEST_CALL_NOTICE_ID = 9003
+export const QUESTION_NOTICE_ID = 9004
 export const TEST_NOTICE_ID = 9999
 
 export const NO_PERMISSION = '没有通知权限，先去设置里允许通知'

@@ -56,6 +56,42 @@ test('a notification of a chat that was deleted leads to the newest one, and of 
   expect(opened).toEqual([newest, ''])
 })
 
+test.each(['android', 'ios'] as const)(
+  'a question that nobody sees is told of until it is answered (%s)',
+  async (platform) => {
+    const { rt, phone, chat } = await startWithRoles({ platform })
+    await chat('lin')
+    await phone.finish(rt.notifications.requestNotificationPermission())
+    const conversationId = rt.conversations.latestConversation('lin')!.id
+    const context = { roleId: 'lin', conversationId, ownChat: true }
+    const tool = rt.toolList.listLocalTools(context).find(({ name }) => name === 'reminder_create')!
+    let answer = (_agreed: boolean) => {}
+    phone.dialogs.confirm = () => new Promise((resolve) => (answer = resolve))
+    const ask = () => rt.toolList.confirmToolUse(tool, { title: '起床' }, context)
+    const shown = async () => {
+      await phone.advance(2000)
+      return phone.native.tray.all().map(({ content }) => `${content.title}：${content.body}`)
+    }
+    const told = ['林：有件事要你点头才能做，回来看一眼']
+
+    const asked = ask()
+    expect(await shown(), 'the user is looking at it').toEqual([])
+    phone.hide()
+    expect(await shown()).toEqual(told)
+    phone.show()
+    answer(true)
+    await asked
+    expect(await shown()).toEqual([])
+
+    phone.hide()
+    expect(await shown(), 'nothing is asked any more').toEqual([])
+    void ask()
+    expect(await shown()).toEqual(told)
+    await phone.finish(rt.notifications.watchQuestions())
+    expect(await shown(), 'the next start').toEqual([])
+  },
+)
+
 test('an empty answer of the notifier means that no tap waits', async () => {
   const { rt, phone } = await startWithTools({ platform: 'android' })
   phone.plugins.VemoNotify = { ...phone.plugins.VemoNotify, consumePendingNotificationTap: async () => null as never }

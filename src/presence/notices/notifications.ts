@@ -1,11 +1,14 @@
+import type { ToolContext } from '#src/agent/types'
 import type { PendingCall, PendingNotificationTap } from '#src/platform/plugins/notices/vemo-notify'
 import type { NotificationDiagnostics } from '#src/platform/plugins/notices/vemo-notify-ios'
 import { numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
+import { logFailure } from '#src/runtime/log-failure'
+import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { SERVER_TIME_LIMIT_MS } from '../server/server-rules'
 import { diagnosisText } from './ios-diagnosis'
-import { NO_PERMISSION, noticeTitle, TEST_NOTICE_ID } from './notice-rules'
+import { NO_PERMISSION, noticeTitle, QUESTION_NOTICE_ID, TEST_NOTICE_ID } from './notice-rules'
 
 export interface NotificationRequest {
   /** See `noticeIdOf` for one made of a record's id. */
@@ -32,6 +35,10 @@ export interface NotificationPermission {
 export interface Notifications {
   /** Fails only when the last way fails. */
   scheduleLocalNotification(request: NotificationRequest): Promise<true>
+  /** Until the user has answered a role's question, a notification tells of it whenever the app is out of sight. */
+  tellOfQuestion(context: ToolContext, answer: Promise<unknown>): Promise<void>
+  /** From now on it comes when the app is left, too. What an ended app has asked is asked no more. */
+  watchQuestions(): Promise<void>
   /**
    * From now on a tap on a notification asks for its chat; the phone has kept the one that started the app.
    * Android's own notifier keeps its taps for `consumeNotificationTap` instead.
@@ -53,6 +60,8 @@ export interface Notifications {
 }
 
 const TAP_WAIT_MS = 2000
+/** An iPhone shows nothing whose time has come already. */
+const QUESTION_DELAY_MS = 1500
 
 export const createNotifications = (rt: Runtime): Notifications => {
   const { platform, plugins } = rt.phone
@@ -92,7 +101,49 @@ export const createNotifications = (rt: Runtime): Notifications => {
     })
   }
 
+  const openQuestions = new Set<ToolContext>()
+  /** A notification that is still being ordered must not outlast the answer. */
+  const inOrder = createQueue()
+
+  const showQuestion = async () => {
+    const [question] = openQuestions
+    if (!question || !rt.phone.page.hidden()) return
+    if ((await rt.notifications.checkNotificationPermission()).display !== 'granted') return
+    const { roleId: characterId, conversationId } = question
+    await rt.notifications.scheduleLocalNotification({
+      id: QUESTION_NOTICE_ID,
+      at: rt.phone.clock.now() + QUESTION_DELAY_MS,
+      title: noticeTitle(rt.roles.findRole(characterId)?.character ?? { name: '' }),
+      body: '有件事要你点头才能做，回来看一眼',
+      characterId,
+      conversationId,
+    })
+  }
+  const tellIfHidden = () => inOrder('', () => logFailure('[question-notice]', showQuestion))
+
+  const withdrawQuestion = async () => {
+    const id = QUESTION_NOTICE_ID
+    const { LocalNotifications, VemoNotify } = plugins
+    const notifications = [{ id, title: '', body: '' }]
+    await LocalNotifications.cancel({ notifications }).catch(() => {})
+    await LocalNotifications.removeDeliveredNotifications({ notifications }).catch(() => {})
+    if (platform === 'android') await VemoNotify.cancelNotification({ id }).catch(() => {})
+  }
+
   return {
+    async tellOfQuestion(context, answer) {
+      openQuestions.add(context)
+      void tellIfHidden()
+      await answer.catch(() => {})
+      openQuestions.delete(context)
+      await inOrder('', withdrawQuestion)
+    },
+
+    watchQuestions() {
+      rt.phone.page.onHide(tellIfHidden)
+      return inOrder('', withdrawQuestion)
+    },
+
     async scheduleLocalNotification(request) {
       const { id, at, daily, title, body, characterId = '', conversationId = '', kind = 'message' } = request
       if (platform === 'android') {

@@ -2,7 +2,14 @@ import { createFieldKeeper } from '../controls/field-keeper'
 import { selectElement } from '../elements'
 import { USER } from '../stored/drafts'
 import { ask, dialogs } from './dialog'
-import { giveUpWords, hideOverlay, type OverlayOptions, placesLoseWords, showOverlay } from './overlays'
+import {
+  giveUpWords,
+  hideOverlay,
+  type OverlayOptions,
+  placesAwaitAnswer,
+  placesLoseWords,
+  showOverlay,
+} from './overlays'
 
 interface FormOverlayOptions extends Pick<OverlayOptions, 'ofRole'> {
   id: string
@@ -29,8 +36,9 @@ export interface FormOverlay {
 export const askToLeave = (): Promise<boolean | undefined> =>
   ask({ title: '不保存就离开？', note: '刚才填写的内容会丢掉。', yes: '离开', no: '继续编辑', danger: true })
 
-/** Before the app goes elsewhere by itself: false when the user would rather go on writing. */
+/** Before the app goes elsewhere by itself: false when the user would rather go on writing, or has to answer first. */
 export const mayLeavePlaces = async (): Promise<boolean | undefined> => {
+  if (placesAwaitAnswer()) return false
   if (!placesLoseWords()) return true
   const leaves = await askToLeave()
   if (leaves) giveUpWords()

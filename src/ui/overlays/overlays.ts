@@ -166,10 +166,16 @@ const makeWayForRole = (): void => {
   }
 }
 
+const lowestPlace = (): number => shown.findIndex(({ isPlace }) => isPlace)
+
 export const hidePlaces = (): void => {
-  const lowest = shown.findIndex(({ isPlace }) => isPlace)
+  const lowest = lowestPlace()
   if (lowest >= 0) hideFrom(lowest)
 }
+
+/** A question stands above a place: it would go with it, and count as refused. */
+export const placesAwaitAnswer = (): boolean =>
+  lowestPlace() >= 0 && shown.slice(lowestPlace()).some(({ overlay }) => overlay.matches('.dialog'))
 
 /**
  * A control marked `data-close` closes its overlay, unless its own listener has prevented the default;

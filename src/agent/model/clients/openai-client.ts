@@ -1,10 +1,17 @@
 import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage, toOpenAiMessage } from '../../history/wire-message-rules'
+import { recentUserText } from '../../tools/turn-choice-rules'
 import { EMPTY_REPLY, type ModelReply } from '../../types'
 import type { RoundReply } from '../../wire/openai-reply-rules'
 import { estimatedUsage } from '../../wire/usage-rules'
-import { answersPass, findActionClaim, unexecutedClaimNudge } from '../action-claim-rules'
+import {
+  answersPass,
+  findActionClaim,
+  promisesCall,
+  unexecutedClaimNudge,
+  unkeptPromiseNudge,
+} from '../action-claim-rules'
 import { modelError } from '../model-error-rules'
 import { endsAtLimit, sendWithRoom, throwIfAborted } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
@@ -76,18 +83,25 @@ const runRounds = async (
   throw modelError(TOO_MANY_ROUNDS)
 }
 
-/** It says that something was done, though no tool has run. */
-const claimsTooMuch = ({ checksClaims, executions, text }: OpenAiCall): boolean =>
-  checksClaims && !executions.length && findActionClaim(text) !== undefined
+/** What to ask the model when no tool has run, though it says that something was done, or that it will call the user. */
+const doubtOf = ({ checksClaims, executions, text, tools, messages }: OpenAiCall): string | undefined => {
+  if (!checksClaims || executions.length) return undefined
+  const said = stripDesireTags(text)
+  if (findActionClaim(text) !== undefined) return unexecutedClaimNudge(said, tools.length > 0)
+  // What was asked for before the last reply may have been set then.
+  const asked = recentUserText(messages.slice(messages.map(({ role }) => role).lastIndexOf('assistant') + 1))
+  const canRemind = tools.some(({ name }) => name === 'reminder_create')
+  return canRemind && promisesCall(asked, text) ? unkeptPromiseNudge(said) : undefined
+}
 
 /**
  * Asks the model whether it has only said so, and lets it do what is missing; true when its words stand as they are.
  * What it has streamed stays; what nobody has read yet gives way to the answer.
  */
-const mayStand = async (rt: Runtime, call: OpenAiCall, sendRound: SendRound): Promise<boolean> => {
+const mayStand = async (rt: Runtime, call: OpenAiCall, sendRound: SendRound, doubt: string): Promise<boolean> => {
   const claim = call.text
   call.onWhole?.()
-  call.sent.push({ role: 'user', content: unexecutedClaimNudge(stripDesireTags(claim), call.tools.length > 0) })
+  call.sent.push({ role: 'user', content: doubt })
   call.reminded = true
   if (!call.onDelta) call.text = ''
   const answer = await runRounds(rt, call, sendRound).catch((error) => {
@@ -106,14 +120,15 @@ const complete = async (
   options?: { repeatEmpty: boolean },
 ): Promise<ModelReply> => {
   await runRounds(rt, call, sendRound, options)
-  const stands = !claimsTooMuch(call) || (await mayStand(rt, call, sendRound))
+  const doubt = doubtOf(call)
+  const stands = !doubt || (await mayStand(rt, call, sendRound, doubt))
   return {
     text: call.text.trim() ? call.text : EMPTY_REPLY,
     thinking: call.thinking.trim(),
     usage: call.usage ?? estimatedUsage(call.sent, call.text),
     toolExecutions: call.executions,
     isCut: call.isCut,
-    ...(!stands && claimsTooMuch(call) && { unexecuted: true }),
+    ...(!stands && doubtOf(call) && { unexecuted: true }),
   }
 }
 
