@@ -24,6 +24,9 @@ const sentenceKey = (text: string): string => text.replace(/[\s\p{P}\p{S}]/gu, '
 /** Four letters say as much as one Chinese character. */
 const isLong = (key: string): boolean => [...key.replace(/[a-z]{4}/gi, '字')].length >= LONG_ENOUGH
 
+/** A story has paragraphs, and somebody speaks in it: “坐。” Chats have paragraphs, too, and quote “周五交房租”. */
+const isStory = (text: string): boolean => /\n\s*\n/.test(text) && /[。！？…～，!?.,—][”」』"]/.test(text)
+
 /** Tells of each sign whether a sentence begins with it. What stands in brackets, quotation marks or asterisks is whole. */
 const createCutter = () => {
   const open: string[] = []
@@ -61,8 +64,7 @@ const sentencesOf = (text: string): string[] => {
 /**
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
  * and a "好的。" that leads in to one. A short one goes if it only says the last again, word for word. A song, or a
- * promise made three times in one go, may repeat itself, and behind a new sentence a story with paragraphs may return to
- * an old one.
+ * promise made three times in one go, may repeat itself, and behind a new sentence a story may return to an old one.
  * What may still turn out to be said again is held back. Code stays as it is, and a status stays or goes as a whole.
  */
 export const dropRepeatedSentences = (before: string) => {
@@ -79,7 +81,7 @@ export const dropRepeatedSentences = (before: string) => {
   let key = ''
   /** What the sentence may still say again. */
   let repeats = anything
-  const isStory = /\n\s*\n/.test(before)
+  const mayReturn = isStory(before)
   /** What was not said before. */
   let news = ''
   let backticks = 0
@@ -105,7 +107,7 @@ export const dropRepeatedSentences = (before: string) => {
     else if (!isCode) news += key
     const fresh = isRepeated || leadsIn ? '' : release()
     sentence = key = ''
-    if (isStory && isLong(news)) anything = []
+    if (mayReturn && isLong(news)) anything = []
     repeats = anything
     lastSaid = undefined
     return fresh

@@ -66,6 +66,11 @@ test.each([
     '"Mr. Hale?" Ivy tried.\n\nNo answer.',
     '"Mr. Hale?" called Theo.\n\nNo answer.\n\n"Mr. Hale?" Ivy tried.\n\nNo answer.',
   ],
+  [
+    '“周五交房租”，我记着呢。\n\n今天辛苦了，先去洗个热水澡吧。',
+    '提醒设好了，周五早上九点。今天辛苦了，先去洗个热水澡吧。',
+    '“周五交房租”，我记着呢。\n\n今天辛苦了，先去洗个热水澡吧。提醒设好了，周五早上九点。',
+  ],
 ])('after %j a longer sentence is not said again: %j', (before, next, all) => {
   for (const pieces of [[next], next.split('')]) {
     const filter = dropRepeatedSentences(before)
