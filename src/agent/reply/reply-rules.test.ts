@@ -121,12 +121,6 @@ test.each([
   ['Good night, 小满.', true],
   ['Come with me tonight.（轻笑）', true],
   ['`const a = 1` https://example.org/page <b>', false],
-  ['I go home yesterday. → I went home yesterday.（过去式）\n\n改完连起来就是：\nI went home yesterday.', false],
-  [
-    'I went home yesterday, and it rained all day, so we stayed in and played cards.\n\n整体写得很好，继续加油！😊',
-    false,
-  ],
-  ['She lit a candle and waited by the window until the rain had stopped.\n\n心情：又惊又喜。', true],
 ])('%j needs a translation: %s', (text, english) => {
   expect(looksEnglish(text)).toBe(english)
 })

@@ -36,12 +36,9 @@ const isBilingual = (text: string): boolean =>
       return latin < 6 * chinese && CHINESE_BEHIND.test(lines)
     })
 
-/** A lesson speaks Chinese itself: "这里要用过去式。" But "心情：又惊又喜。" or "（未完待续。）" stands below a story. */
-const CHINESE_SENTENCE = /^[\u3400-\u9fff][^a-z：:\n]{5,}(?:[。！？～]|：$)/im
-
 /** The reply needs a Chinese translation. */
 export const looksEnglish = (text: string): boolean => {
-  if (TRANSLATION_LABEL.test(text) || CHINESE_SENTENCE.test(text)) return false
+  if (TRANSLATION_LABEL.test(text)) return false
   const { latin, chinese, latinFirst } = countLetters(text)
   if (!chinese) return latin >= 2 && hasWord(text)
   return latinFirst && latin >= 8 && latin > 3 * chinese && !isBilingual(text)
