@@ -80,12 +80,12 @@ test('two that met become friends once, chat in turns, and rest for the cool-dow
 })
 
 test('whoever is related has not just met', async () => {
-  const link = { id: 'r', left: '苏苏', right: '林', type: '姐弟', background: '一起长大' }
+  const link = { id: 'r', left: '苏苏', right: '林', type: '姐弟', background: '和我一起长大' }
   const { rt, chatted, requests } = await start({ settings: { relationships: [link, { ...link, left: '外人' }] } })
   rt.aiFriends.triggerPairChats(['lin', 'su'])
   await chatted()
   for (const { system } of requests()) {
-    expect(system).toMatch(/关系】\n- 苏苏 与 林：姐弟。背景：一起长大\n\n/)
+    expect(system).toMatch(/关系】.*里面的“我”是用户。\n- 苏苏 与 林：姐弟。背景：和我一起长大\n\n/)
     expect(system).not.toContain('认识的朋友')
   }
 })

@@ -1,5 +1,5 @@
 import { linesByDay } from '#src/agent/history/message-text-rules'
-import { linkLine } from '#src/agent/prompt/user-context-rules'
+import { linkLine, WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import type { RelationshipLink } from '#src/relations/types'
 import { roleName } from '#src/runtime/role/role-rules'
 import { fillUserName } from '#src/runtime/role/user-name-rules'
@@ -36,7 +36,7 @@ export const buildAiPrivateChatPrompt = (scene: PrivateScene): string => {
     `你的名字是「${roleName(speaker)}」。`,
     `${known}；绝不能输出「[用户名称]」、「用户名称」、{{userName}} 等模板占位符。`,
     remembered.length ? ['【你的记忆】', ...remembered].join('\n') : '',
-    links.length ? [`【你和「${other}」的关系】`, ...links.map(linkLine)].join('\n') : '',
+    links.length ? [`【你和「${other}」的关系】${WHOSE_WORDS}`, ...links.map(linkLine)].join('\n') : '',
     `【你对 ${other} 的私人评分】${standing}。这套分数没有上下限、不按天更新。评分系统仅由你可见，所以可以自由操作。完成首次评分后，如果这段私聊没有特殊情况就保持不动，只有真实评价发生变化时才调用工具修改。每次改变都必须留一小句原因。`,
     [
       `你正在用自己手机上的聊天软件，跟你认识的另一个角色「${other}」私聊——TA ${links.length ? '' : '是你在群聊或朋友圈评论区认识的朋友，'}不是刚才跟你说话的那个真人用户。这是你自己的私人空间，${user} 不知道手机密码就看不到这段对话。`,

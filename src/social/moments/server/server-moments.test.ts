@@ -368,6 +368,10 @@ describe('moments on the companion server', () => {
     expect(rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames: [] })).toContain(`（${MARK}）：蛋糕我来偷偷订`)
     expect(await toldAfter('听说蛋糕我来偷偷订')).not.toContain('蛋糕')
     expect(await toldAfter('起风了')).toContain('起风了')
+
+    await settled(await agent.postUserMoment('瞒着苏去看海', [], ['su'], null, FRIENDS))
+    const ofUser = await rt.serverMoments.browse('lin')
+    expect(ofUser.find(({ content }) => content === '瞒着苏去看海')?.readers).toBe(MARK)
   })
 
   it('let no outsider pass for the user, or fill a prompt', async () => {

@@ -15,7 +15,7 @@ import type {
   ServerFriend,
   ServerGroupName,
 } from '../../types'
-import { FEW_READERS_NOTE, isForFew } from '../few-readers-rules'
+import { FEW_READERS_NOTE, isForFew, isKeptFromSome } from '../few-readers-rules'
 import { MOST_MOMENTS } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
 import {
@@ -88,7 +88,7 @@ const browsed = (mirror: Mirror): BrowsedMoment => ({
   characterId: mirror.server.characterId,
   content: momentExcerpt(mirror.content),
   at: new Date(mirror.createdAt).toISOString(),
-  ...(isForFew(mirror) && { readers: FEW_READERS_NOTE }),
+  ...(isKeptFromSome(mirror) && { readers: FEW_READERS_NOTE }),
 })
 
 export const createServerMoments = (rt: Runtime): ServerMoments => {
@@ -293,7 +293,7 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
         if (!rt.socialApi.configured() || !character || character.dormant || character.momentsMuted) return []
         const viewer = await signIn()
         const found = await (ofUserId ? latestOfUser(ofUserId, viewer) : nextOfFeed(roleId, viewer))
-        const mirrors = found.filter((mirror) => !hiddenFrom(mirror).includes(roleId))
+        const mirrors = found.map(withHidden).filter(({ hiddenFromIds }) => !hiddenFromIds.includes(roleId))
         noteForFew(roleId, viewer, mirrors)
         // The cursor has moved; the batch would not come again.
         await logFailure('[moment-browse]', rt.records.persistDb)
