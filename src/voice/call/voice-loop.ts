@@ -93,7 +93,6 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
   /** The role takes the word. What it says is spoken while the rest is still being written. */
   const beginTurn = (status: string, { options, onDone, onError }: Speech) => {
     endTurn()
-    lastSpoken = ''
     ears.closeTurn()
     set({ voiceBusy: true, status })
     const turn = voiceTurnSeq
@@ -121,6 +120,8 @@ export const createVoiceLoop = (shared: Shared, onLive: () => void) => {
     return {
       isCurrent,
       say(piece: string, fullText: string): void {
+        // Until then a turn may fail, or be talked over, and the next one has to know.
+        if (!streamed) lastSpoken = ''
         streamed = fullText
         queue.push(piece)
         set({ lastReplyTail: readable(fullText, true).slice(-REPLY_TAIL) })
