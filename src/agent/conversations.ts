@@ -24,6 +24,8 @@ export interface Conversations {
   beginConversation(roleId: string, title: string, at?: number): Conversation
   /** The role's conversation with the newest `updatedAt`. */
   latestConversation(roleId: string): Conversation | undefined
+  /** Why the last summary of the active role's chat failed; empty when all is well. */
+  getAndroidContextNotice(conversationId: string): string
 }
 
 export const createConversations = (rt: Runtime): Conversations => {
@@ -103,5 +105,11 @@ export const createConversations = (rt: Runtime): Conversations => {
           (latest, one) => (latest && latest.updatedAt >= one.updatedAt ? latest : one),
           undefined,
         ),
+
+    getAndroidContextNotice(conversationId) {
+      if (rt.phone.platform !== 'android') return ''
+      const conversation = findConversation(conversationId)
+      return (conversation?.characterId === rt.roles.activeRoleId() && conversation.androidContextNotice) || ''
+    },
   }
 }

@@ -13,5 +13,5 @@ export const createAgentMembers = (rt: Runtime) => ({
   listBuiltinTools: rt.toolList.listBuiltinTools,
   testMcp: rt.mcp.testMcp,
   continueAndroidConversation: rt.summaries.continueAndroidConversation,
-  getAndroidContextNotice: rt.summaries.getAndroidContextNotice,
+  getAndroidContextNotice: rt.conversations.getAndroidContextNotice,
 })

@@ -73,7 +73,7 @@ test.each([
     expect(system.includes('第199件事')).toBe(true)
     expect(system.includes('第0件事')).toBe(!leftOut.length)
     expect(leftOut.length > 0).toBe(length === 500)
-    const notice = rt.summaries.getAndroidContextNotice(conversationId)
+    const notice = rt.conversations.getAndroidContextNotice(conversationId)
     expect(notice.includes('较早的消息没有发给 TA')).toBe(platform === 'android')
   },
 )
@@ -90,7 +90,7 @@ test('a model of which nobody knows how much it reads is sent everything, whatev
   expect(request!.messages.length).toBeGreaterThan(600)
   expect(request!.tools!.some(({ function: { name } }) => name === 'shop_browse_products')).toBe(true)
   expect(agent.memoryEntriesLeftOut()).toEqual([])
-  expect(rt.summaries.getAndroidContextNotice(conversationId)).toBe('')
+  expect(rt.conversations.getAndroidContextNotice(conversationId)).toBe('')
 })
 
 test.each(['android', 'ios', 'web'] as const)(

@@ -1,4 +1,4 @@
-import { orAborted } from '#src/agent/model/clients/model-http'
+import { orAborted } from '#src/runtime/basics/aborted'
 import type { Runtime } from '#src/runtime/runtime'
 import type { LateServices } from './late-services'
 import type { Services } from './make-runtime'

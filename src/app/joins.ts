@@ -4,7 +4,8 @@ import { createWebSearchTool } from '#src/agent/general-tools/web-search-tool'
 import { createChatRoutes } from '#src/agent/routes'
 import { createChatRows } from '#src/chat/prompt-rows'
 import { createCalendarTools } from '#src/journal/calendar/calendar-tools'
-import { createReminderTools, passOnReminders, renewReminderNotices } from '#src/journal/calendar/reminder-tools'
+import { passOnReminders, renewReminderNotices } from '#src/journal/calendar/reminder-notices'
+import { createReminderTools } from '#src/journal/calendar/reminder-tools'
 import { applyMarkersOfRewrittenChat, applySelfLookMarkers, createSelfLookRows } from '#src/journal/library/self-look'
 import { createNoteTools } from '#src/journal/notes/note-tools'
 import { createNotionTools } from '#src/journal/notion/notion-tools'
@@ -25,8 +26,8 @@ import { logFailure } from '#src/runtime/log-failure'
 import { askOverOldWords, heedMessage, heedTone, readCards } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { noteNewPhone, removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
+import { hasCompany } from '#src/social/company'
 import { createSocialRows } from '#src/social/prompt-rows'
-import { hasCompany } from '#src/social/roster-tools'
 import { takeLeaveOfServer } from '#src/social/server/server-character'
 import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
 import { createTownRows } from '#src/town/prompt-rows'
@@ -126,7 +127,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => rt.appLock.start(),
     () => rt.toy.start(),
     () => followPhoneZone(rt),
-    () => rt.worldReflections.endBrokenOff(),
+    () => rt.worldDays.endBrokenReflections(),
     () => rt.wallet.reconcile(),
     () => logFailure('[storage]', () => noteNewPhone(rt)),
     () => logFailure('[star-map]', rt.starMapStore.nameServers),

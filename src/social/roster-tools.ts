@@ -12,9 +12,8 @@ import { textOf } from '#src/runtime/basics/value-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { aboutRoles, BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-rules'
-
-export const hasCompany = (rt: Runtime): boolean => rt.records.settings().profiles.length > 1
+import { hasCompany } from './company'
+import { aboutRoles, BLOCK_WORDS, GROUP_WORDS, PHONE_CHAT_WORDS } from './group-words-rules'
 
 /** Many models give a single name, or the list as a text. */
 export const namesGiven = (names: unknown): string[] =>

@@ -1,6 +1,7 @@
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ReplyTurn } from '../reply/replies'
+import { toolFailure } from '../tools/tool-runner'
 import { lastUserText } from '../tools/turn-choice-rules'
 import type { CallMessage, ModelReply, ToolContext, ToolRequest } from '../types'
 import {
@@ -45,7 +46,7 @@ export const createHostLock = (rt: Runtime): HostLock => {
       if (!tool) throw new Error(whyNotOffered())
       return { request, output: await rt.toolRunner.runTool(tool, request.args, context) }
     } catch (error) {
-      return { request, output: rt.toolRunner.toolFailure(request, error) }
+      return { request, output: toolFailure(request, error) }
     }
   }
 

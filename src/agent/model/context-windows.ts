@@ -4,7 +4,7 @@ import { numberOf, recordOf } from '#src/runtime/basics/value-rules'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
-import { contextWindowFor } from '../summary/compaction-rules'
+import { contextWindowFor } from './context-window-rules'
 
 /** Of many models nobody knows how much they read at once, until one has refused a request and taken a smaller one. */
 export interface ContextWindows {

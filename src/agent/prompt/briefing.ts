@@ -2,14 +2,8 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
 import { HISTORY_MAX_TOKENS, historyWindow } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
-import {
-  contextWindowFor,
-  leastForMessages,
-  mostForMemory,
-  type OpenTalk,
-  roomForMessages,
-  totalTokens,
-} from '../summary/compaction-rules'
+import { contextWindowFor, mostForMemory } from '../model/context-window-rules'
+import { leastForMessages, type OpenTalk, roomForMessages, totalTokens } from '../summary/compaction-rules'
 import type { CallMessage, ToolContext } from '../types'
 
 export interface BriefingRequest {

@@ -3,6 +3,7 @@ import { dropLeadingAnswers, IMAGE_TOKENS } from '../history/history-window-rule
 import { journalInstruction } from '../history/message-text-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { IMAGE_PLACEHOLDER_TEXT, stripCacheBreak } from '../history/wire-message-rules'
+import { contextWindowFor } from '../model/context-window-rules'
 import type { CallMessage, ChatMessage, Conversation, HistoryPoint } from '../types'
 
 const COMPACTION_MIN_ROUNDS = 20
@@ -20,21 +21,6 @@ const TAIL_MESSAGES = 6
 const TAIL_TOKENS = 1700
 /** So many messages are left out at once. Services read a request that begins like the last one for less. */
 const LEFT_OUT_AT_ONCE = 20
-
-const MODEL_CONTEXT_WINDOWS: [RegExp, number][] = [
-  [/gemini/i, 1_000_000],
-  [/kimi-k2|k2-thinking|moonshot-v1-(128|256)/i, 256_000],
-  [/kimi|moonshot/i, 128_000],
-  [/claude/i, 200_000],
-  [/gpt-4|gpt-5|o4-mini|o3/i, 128_000],
-  [/deepseek-reasoner|deepseek-r1/i, 128_000],
-  [/deepseek/i, 64_000],
-  [/qwen|千问|glm|doubao|豆包/i, 128_000],
-]
-
-/** How much the model reads at once. One that nobody knows is sent everything, until it refuses. */
-export const contextWindowFor = ({ contextWindow, model }: Pick<ProviderConfig, 'contextWindow' | 'model'>): number =>
-  contextWindow || (MODEL_CONTEXT_WINDOWS.find(([name]) => name.test(model))?.[1] ?? Infinity)
 
 /**
  * How much a model is supposed to read once it has refused so many tokens as too long. Many services name their limit,
@@ -146,9 +132,6 @@ export const roomForMessages = (provider: RequestSize['provider'], promptTokens:
 /** So much of the newest messages is sent in any case. */
 export const leastForMessages = (provider: RequestSize['provider']): number =>
   Math.min(TAIL_TOKENS, contextWindowFor(provider) / 8)
-
-/** What a role remembers for good never takes more. */
-export const mostForMemory = (provider: RequestSize['provider']): number => contextWindowFor(provider) / 2
 
 /** What a chat that is summed up asks room for. */
 export interface OpenTalk {

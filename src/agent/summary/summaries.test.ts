@@ -128,7 +128,7 @@ test.each([
   service.script(...answers)
   const asItIs = { history: db.messages, prompt: '' }
   expect(await passUntil(phone, turn())).toEqual(asItIs)
-  expect(rt.summaries.getAndroidContextNotice('c')).toBe(`${notice}。原始记录已保留。`)
+  expect(rt.conversations.getAndroidContextNotice('c')).toBe(`${notice}。原始记录已保留。`)
   expect(notices).toEqual([{ conversationId: 'c' }])
   expect(service.requests).toHaveLength(answers.length)
 
@@ -136,7 +136,7 @@ test.each([
   await phone.advance(DAY_MS)
   service.script({ text: '小满怕黑。' })
   expect((await turn()).prompt).toContain('小满怕黑')
-  expect(rt.summaries.getAndroidContextNotice('c')).toBe('')
+  expect(rt.conversations.getAndroidContextNotice('c')).toBe('')
 })
 
 test('a cancelled summary ends the turn at once, and the next one goes on where it stopped', async () => {
@@ -249,13 +249,13 @@ test('what the model has no room for is told once, not anew while the chat is ju
   settings.androidSummaryMode = 'silent'
   service.script({ error: { status: 402, message: '' } })
   await turn()
-  const told = rt.summaries.getAndroidContextNotice('c')
+  const told = rt.conversations.getAndroidContextNotice('c')
   expect(told).toMatch(/余额.*较早的消息没有发给 TA/)
   await turn()
-  expect(rt.summaries.getAndroidContextNotice('c')).toBe(told)
+  expect(rt.conversations.getAndroidContextNotice('c')).toBe(told)
 
   expect(await sentWith(60_000)).toEqual([false, 3])
-  expect(rt.summaries.getAndroidContextNotice('c')).toBe('')
+  expect(rt.conversations.getAndroidContextNotice('c')).toBe('')
 })
 
 test('the practice service sums up by itself', async () => {

@@ -9,17 +9,9 @@ export interface Summaries {
   compactAndroidHistory(request: HistoryRequest): Promise<CompactHistory>
   /** Answers the new conversation; it may take minutes. */
   continueAndroidConversation(conversationId: string, signal?: AbortSignal): Promise<Conversation>
-  /** Why the last summary failed; empty when all is well. */
-  getAndroidContextNotice(conversationId: string): string
 }
 
 export const createSummaries = (rt: Runtime): Summaries => ({
   compactAndroidHistory: (request) => compactAndroidHistory(rt, request),
   continueAndroidConversation: (conversationId, signal) => continueAndroidConversation(rt, conversationId, signal),
-
-  getAndroidContextNotice(conversationId) {
-    if (rt.phone.platform !== 'android') return ''
-    const conversation = rt.conversations.findConversation(conversationId)
-    return (conversation?.characterId === rt.roles.activeRoleId() && conversation.androidContextNotice) || ''
-  },
 })

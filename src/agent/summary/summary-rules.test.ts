@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { WalletTransfer } from '#src/role-phone/types'
+import { contextWindowFor } from '../model/context-window-rules'
 import type { ChatMessage } from '../types'
 import {
-  contextWindowFor,
   countExchanges,
   markedHistory,
   messagesFingerprint,

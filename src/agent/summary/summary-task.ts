@@ -1,9 +1,11 @@
+import { orAborted } from '#src/runtime/basics/aborted'
 import { clamp } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ProviderConfig } from '#src/runtime/types'
-import { ANSWER_LIMIT_MS, orAborted } from '../model/clients/model-http'
+import { ANSWER_LIMIT_MS } from '../model/clients/model-http'
+import { contextWindowFor } from '../model/context-window-rules'
 import type { ChatMessage, Conversation, SummaryPiece } from '../types'
-import { contextWindowFor, messagesFingerprint } from './compaction-rules'
+import { messagesFingerprint } from './compaction-rules'
 import { type SummaryTask, summarizeChunked } from './summarize'
 import { transcriptChunks } from './transcript-rules'
 

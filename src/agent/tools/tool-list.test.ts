@@ -5,6 +5,7 @@ import type { PlatformName } from '#src/platform/types'
 import { normalizeToolSchema } from '../mcp/mcp-rules'
 import type { CallMessage, ListedTool, McpServer, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
+import { toolFailure } from './tool-runner'
 import type { ToolName } from './tool-table-rules'
 
 const context: ToolContext = { roleId: 'lin', conversationId: 'c1', ownChat: true }
@@ -92,7 +93,7 @@ test('the user is asked once for each call, in the words of the tool', async () 
   expect(await use('curious')).toEqual(['用户拒绝了本次查看申请', '让我看看吗？'])
   const theirs: ListedTool = { ...tool('asks'), source: 'mcp' }
   const refusal = await rt.toolList.confirmToolUse(theirs, {}, context).catch((error) => error)
-  expect(rt.toolRunner.toolFailure(theirs, refusal), 'no stranger said no').not.toHaveProperty('note')
+  expect(toolFailure(theirs, refusal), 'no stranger said no').not.toHaveProperty('note')
 })
 
 test('an MCP server adds its tools to every turn, under names that no other tool has', async () => {

@@ -1,7 +1,7 @@
+import { throwIfAborted } from '#src/runtime/basics/aborted'
 import { messageOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
-import { throwIfAborted } from '../model/clients/model-http'
 import type { ListedTool, ToolContext, ToolFailure } from '../types'
 import { BY_OTHERS } from './local-tool-rules'
 import { TOOL_TABLE } from './tool-table-rules'
@@ -9,11 +9,26 @@ import { TOOL_TABLE } from './tool-table-rules'
 export interface ToolRunner {
   /** Permission, events, the tool itself. A failure is thrown; the model client words it for the model. */
   runTool(tool: ListedTool, args: Record<string, unknown>, context: ToolContext, signal?: AbortSignal): Promise<unknown>
-  toolFailure(tool: { name: string } | undefined, error: unknown): ToolFailure
 }
 
 const isUnspoken = (tool?: { name: string }): boolean => TOOL_TABLE[tool?.name ?? '']?.unspoken === true
 const UNSPOKEN = '这是你自己的事，用户没有问起就不要在回复里提。'
+
+/** What the model is told of it. */
+export const toolFailure = (tool: { name: string } | undefined, error: unknown): ToolFailure => {
+  const message = messageOf(error) || '工具执行失败'
+  // A server's words stand in no sentence of ours.
+  const isOthers = recordOf(error).byOthers === true
+  return {
+    ok: false,
+    error: message,
+    tool: tool?.name ?? 'unknown',
+    instruction: isUnspoken(tool)
+      ? `这次没有做成，不要说已经做了。${UNSPOKEN}`
+      : `这次现实操作没有完成。请明确告诉用户失败原因${isOthers ? '' : `：“${message}”`}。不要声称已经创建、保存、写入或完成。`,
+    ...(isOthers && BY_OTHERS),
+  }
+}
 
 export const createToolRunner = (rt: Runtime): ToolRunner => {
   const findLocal = (tool: ListedTool) =>
@@ -58,21 +73,6 @@ export const createToolRunner = (rt: Runtime): ToolRunner => {
         throw error
       } finally {
         rt.phone.events.emit('morvik-tool-end', told)
-      }
-    },
-
-    toolFailure(tool, error) {
-      const message = messageOf(error) || '工具执行失败'
-      // A server's words stand in no sentence of ours.
-      const isOthers = recordOf(error).byOthers === true
-      return {
-        ok: false,
-        error: message,
-        tool: tool?.name ?? 'unknown',
-        instruction: isUnspoken(tool)
-          ? `这次没有做成，不要说已经做了。${UNSPOKEN}`
-          : `这次现实操作没有完成。请明确告诉用户失败原因${isOthers ? '' : `：“${message}”`}。不要声称已经创建、保存、写入或完成。`,
-        ...(isOthers && BY_OTHERS),
       }
     },
   }

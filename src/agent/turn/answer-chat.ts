@@ -1,7 +1,7 @@
+import { throwIfAborted } from '#src/runtime/basics/aborted'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
-import { throwIfAborted } from '../model/clients/model-http'
 import type { FinishedReply } from '../reply/replies'
 import type { ChatMessage, ChatTurnResult } from '../types'
 import { askRole, type Question, turnResult } from './ask-role'

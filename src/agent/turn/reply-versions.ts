@@ -1,8 +1,8 @@
+import { throwIfAborted } from '#src/runtime/basics/aborted'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { heedMessage } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
-import { throwIfAborted } from '../model/clients/model-http'
 import {
   type BranchPoint,
   type ChatMessage,

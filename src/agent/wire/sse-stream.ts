@@ -1,7 +1,7 @@
 import type { Clock } from '#src/platform/phone'
+import { orAborted, throwIfAborted } from '#src/runtime/basics/aborted'
 import { isRecord } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
-import { orAborted, throwIfAborted } from '../model/clients/model-http'
 import { brokenOff } from '../model/model-error-rules'
 
 /** "finish": what matters has arrived, but a last event may follow within the grace. */

@@ -6,7 +6,7 @@ import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Leftovers } from '#src/runtime/storage/import-note'
 import { PUBLIC_PERSONAS_KEY } from '#src/social/privacy/persona-reading-rules'
-import { orderReminderNotices } from '../calendar/reminder-tools'
+import { orderReminderNotices } from '../calendar/reminder-notices'
 
 // Servers and the phone's own schedulers go on speaking for roles whose records an import has replaced.
 

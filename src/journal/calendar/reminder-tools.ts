@@ -1,5 +1,4 @@
 import { displayTime, inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
-import { noticeIdOf } from '#src/presence/notices/notice-rules'
 import { isDateText, weekdayOf } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { textOf } from '#src/runtime/basics/value-rules'
@@ -8,6 +7,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { Reminder } from '#src/runtime/types'
 import { addEntry } from '../add-entry'
 import { parseTimeArg } from './calendar'
+import { cancelInBrowser, isAhead, notifyReminder } from './reminder-notices'
 import { AFTER_MIDNIGHT, mayWantReminder } from './time-words-rules'
 
 type NoticeOutcome = { ok: true } | { ok: false; reason: string }
@@ -16,19 +16,6 @@ type NoticeOutcome = { ok: true } | { ok: false; reason: string }
 const ANSWER_LIMIT_MS = 30_000
 
 const timeOf = ({ at }: Reminder): string => `${weekdayOf(new Date(at))} ${displayTime(Date.parse(at))}`
-
-const isAhead = (rt: Runtime, { at }: Reminder): boolean => Date.parse(at) > rt.phone.clock.now()
-
-const notify = (rt: Runtime, { id, title, at }: Reminder, characterId: string) =>
-  rt.notifications.scheduleLocalNotification({
-    id: noticeIdOf(id),
-    at: Date.parse(at),
-    title: rt.roles.findRole(characterId)?.character.name.trim() || 'vemo',
-    body: title,
-    characterId,
-    conversationId: rt.conversations.latestConversation(characterId)?.id,
-    kind: 'reminder',
-  })
 
 const askPermission = async (rt: Runtime): Promise<string> => {
   const { LocalNotifications } = rt.phone.plugins
@@ -45,7 +32,7 @@ const scheduleReminderNotice = async (rt: Runtime, reminder: Reminder, roleId: s
     if (display !== 'granted') {
       return { ok: false, reason: `通知权限是 ${display}，去系统设置里允许 vemo 发通知` }
     }
-    await notify(rt, reminder, roleId)
+    await notifyReminder(rt, reminder, roleId)
     return { ok: true }
   } catch (error) {
     console.warn('[notification]', error)
@@ -57,34 +44,6 @@ const scheduleReminderNotice = async (rt: Runtime, reminder: Reminder, roleId: s
 const caveatOf = (rt: Runtime, notice: NoticeOutcome): string => {
   if (!notice.ok) return `提醒已经记下，但到时间不会响：${notice.reason}。请如实告诉用户。`
   return rt.phone.platform === 'web' ? '提醒已经记下；在浏览器里，到时间这个页面要开着才会响。请告诉用户。' : ''
-}
-
-export const orderReminderNotices = async (rt: Runtime, reminders = rt.records.db().reminders): Promise<void> => {
-  const ahead = reminders.filter((reminder) => isAhead(rt, reminder))
-  if (!ahead.length || (await rt.notifications.checkNotificationPermission()).display !== 'granted') return
-  for (const reminder of ahead) {
-    await notify(rt, reminder, rt.roles.findRole(reminder.madeBy ?? '')?.id ?? rt.roles.activeRoleId())
-  }
-}
-
-/** Before they are ordered anew: a browser would show the old ones as well. */
-const cancelInBrowser = async (rt: Runtime, reminders: Reminder[]): Promise<void> => {
-  const notifications = reminders.map(({ id }) => ({ id: noticeIdOf(id) }))
-  if (rt.phone.platform === 'web' && notifications.length) {
-    await rt.phone.plugins.LocalNotifications.cancel({ notifications })
-  }
-}
-
-/** A reminder outlives the role that made it, but comes in the name of another one. */
-export const passOnReminders = async (rt: Runtime, roleId: string): Promise<void> => {
-  const reminders = rt.records.db().reminders.filter(({ madeBy }) => madeBy === roleId)
-  await cancelInBrowser(rt, reminders)
-  await orderReminderNotices(rt, reminders)
-}
-
-/** A browser forgets with the page what it was to show. */
-export const renewReminderNotices = async (rt: Runtime): Promise<void> => {
-  if (rt.phone.platform === 'web') await orderReminderNotices(rt)
 }
 
 export const createReminderTools = (rt: Runtime): LocalTool[] => [

@@ -147,7 +147,7 @@ test('a written text outlives a failed save; what closing the app broke off coun
   void rt.worldReflections.generateWorldTimelineReflection()
   await phone.advance(1000)
   expect(today().reflection?.status).toBe('generating')
-  rt.worldReflections.endBrokenOff()
+  rt.worldDays.endBrokenReflections()
   expect(await write()).toMatchObject({ reused: true, reflection: { status: 'failed', timelineVersion: 2 } })
 })
 

@@ -34,8 +34,6 @@ export type ReflectionResult =
 /** What a role writes about its day, once for each version of the day. */
 export interface WorldReflections {
   generateWorldTimelineReflection(day?: RoleDate): Promise<ReflectionResult>
-  /** When the app starts, nobody is writing: what was broken off counts as failed. */
-  endBrokenOff(): void
 }
 
 const MOST_TEXT = 1200
@@ -146,14 +144,6 @@ export const createWorldReflections = (rt: Runtime): WorldReflections => {
       // Written and paid for: it stays, saved or not.
       await rt.records.persistDb().finally(() => announceWorldReflection(written))
       return { enabled: true, reflection, timeline: written }
-    },
-
-    endBrokenOff() {
-      for (const timeline of rt.records.db().worldSystem.timelines) {
-        const { reflection } = timeline
-        if (reflection?.status !== 'generating') continue
-        put(timeline, reflectionFailed(reflection.timelineVersion, reflection.text))
-      }
     },
   }
 }

@@ -9,7 +9,7 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { WorldProfile, WorldSettings, WorldState, WorldTimeline } from '../types'
 import { normalizeWorldProfile, normalizeWorldSettings } from '../world-rules'
 import { addDays, localDateInZone } from '../zone-rules'
-import { isTimeToLookBack } from './reflection-rules'
+import { isTimeToLookBack, reflectionFailed } from './reflection-rules'
 import type { ReflectionResult } from './reflections'
 import type { DayResult } from './world-run'
 
@@ -53,6 +53,8 @@ export interface WorldDays {
   countDayUpdates(day: Pick<WorldTimeline, 'characterId' | 'localDate'>): number
   /** Puts a changed day in the place of the stored one. Saves nothing. */
   replaceTimeline(timeline: WorldTimeline): void
+  /** When the app starts, nobody is writing: what was broken off counts as failed. */
+  endBrokenReflections(): void
   /**
    * Makes the days that are due, and looks for what is new in today's. When the active role's hours allow no day, it
    * fails with the reason after everybody else's days were stored.
@@ -246,6 +248,15 @@ export const createWorldDays = (rt: Runtime): WorldDays => {
     replaceTimeline(timeline) {
       const world = state()
       world.timelines = world.timelines.map((day) => (day.id === timeline.id ? timeline : day))
+    },
+
+    endBrokenReflections() {
+      const world = state()
+      world.timelines = world.timelines.map((day) =>
+        day.reflection?.status === 'generating'
+          ? { ...day, reflection: reflectionFailed(day.reflection.timelineVersion, day.reflection.text) }
+          : day,
+      )
     },
 
     async generateWorldTimelineNow() {

@@ -2,7 +2,7 @@ import { findNamed, inputSchema, type LocalTool, type ToolInput } from '#src/age
 import type { ToolContext } from '#src/agent/types'
 import { textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { aboutRoles, BLOCK_WORDS } from '#src/social/group-rules'
+import { aboutRoles, BLOCK_WORDS } from '#src/social/group-words-rules'
 
 /** The tools with which a role ignores another one, or no longer does. */
 export const createBlockTools = (rt: Runtime): LocalTool[] => {

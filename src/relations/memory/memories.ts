@@ -1,4 +1,4 @@
-import { mostForMemory } from '#src/agent/summary/compaction-rules'
+import { mostForMemory } from '#src/agent/model/context-window-rules'
 import { deepClone } from '#src/runtime/basics/clone-rules'
 import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { shortText } from '#src/runtime/basics/value-rules'

@@ -1,7 +1,8 @@
 import { countOf, displayTime, inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { minorsNote } from '#src/runtime/role/minors-note'
 import type { Runtime } from '#src/runtime/runtime'
-import { aboutRoles, PHONE_CHAT_WORDS, speakerName } from '#src/social/group-rules'
+import { speakerName } from '#src/social/group-rules'
+import { aboutRoles, PHONE_CHAT_WORDS } from '#src/social/group-words-rules'
 import { aiFriendshipsOf, otherMember } from './friendship-rules'
 
 export const createPhoneChatsTool = (rt: Runtime): LocalTool => ({

@@ -1,3 +1,4 @@
+import { throwIfAborted } from '#src/runtime/basics/aborted'
 import { isRecord, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { toAnthropicMessage } from '../../history/wire-message-rules'
@@ -12,7 +13,7 @@ import {
 import { endpoint } from '../../wire/openai-request-rules'
 import { modelError, refusalError, serviceError, unreadable } from '../model-error-rules'
 import { addRound, type SpokenText } from './continue-text'
-import { endsAtLimit, postJson, sendAsTaken, sendWithRoom, throwIfAborted } from './model-http'
+import { endsAtLimit, postJson, sendAsTaken, sendWithRoom } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import {
   owesWords,

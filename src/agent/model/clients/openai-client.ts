@@ -1,4 +1,5 @@
 import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
+import { throwIfAborted } from '#src/runtime/basics/aborted'
 import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage, toOpenAiMessage } from '../../history/wire-message-rules'
 import { recentUserText } from '../../tools/turn-choice-rules'
@@ -13,7 +14,7 @@ import {
   unkeptPromiseNudge,
 } from '../action-claim-rules'
 import { modelError } from '../model-error-rules'
-import { endsAtLimit, sendWithRoom, throwIfAborted } from './model-http'
+import { endsAtLimit, sendWithRoom } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
 import { type OpenAiCall, type SendRound, streamedRound, wholeRound } from './openai-round'
 import { owesWords, runToolCall, SAY_SOMETHING, TOO_MANY_ROUNDS, toolRoundLimit } from './tool-calls'

@@ -1,4 +1,5 @@
 import type { HttpFetch } from '#src/platform/phone'
+import { orAborted } from '#src/runtime/basics/aborted'
 import { recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { systemMessage } from '../../history/wire-message-rules'
@@ -26,7 +27,6 @@ import { addRound, continueText, type SpokenText } from './continue-text'
 import {
   fetchWithWaitLimit,
   type JsonPost,
-  orAborted,
   parseAnswer,
   postJson,
   readAnswer,

@@ -1,12 +1,13 @@
 import { stripDesireTags } from '#src/relations/desire/desire-tag-rules'
+import { orAborted, throwIfAborted } from '#src/runtime/basics/aborted'
 import { parseModelJson } from '#src/runtime/basics/loose-json-rules'
 import { clamp, isRecord, numberOf, recordOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { successfulOutputs } from '../../tools/execution-rules'
+import { toolFailure } from '../../tools/tool-runner'
 import { mentionsTools } from '../model-error-rules'
 import { isSilence } from '../silence-rules'
 import type { SpokenText } from './continue-text'
-import { orAborted, throwIfAborted } from './model-http'
 import type { ModelRequest } from './model-request'
 
 const parseArguments = (given: unknown): Record<string, unknown> => {
@@ -35,7 +36,7 @@ export const runToolCall = async (
       output = (await (tool.source === 'mcp' ? orAborted(signal, run) : run)) ?? {}
     }
   } catch (error) {
-    output = rt.toolRunner.toolFailure(tool, error)
+    output = toolFailure(tool, error)
   }
   executions.push({ name: name || 'unknown', output })
   onToolRan?.()
