@@ -4,11 +4,18 @@ import { canRoleAct } from '#src/runtime/role/role-rules'
 import type { RoleProfile } from '#src/runtime/types'
 import type { Moment, MomentComment, MomentVoice } from '../types'
 
-/** Of those that only this phone has, and again of our older ones on the server. */
-export const MOST_MOMENTS = 100
+const MOST_MOMENTS = 100
 export const MOMENT_IMAGE_LIMIT = 9
 export const MAX_MOMENT_CHARS = 500
 export const MAX_COMMENT_CHARS = 300
+
+/** The oldest of the roles' posts. One that the user has written, commented on or liked is pushed out by no other. */
+export const beyondLimit = (moments: Moment[]): Moment[] =>
+  moments
+    .filter(
+      ({ authorId, likes, comments }) => ![authorId, ...likes, ...comments.map((one) => one.authorId)].includes('user'),
+    )
+    .slice(0, -MOST_MOMENTS)
 
 /** The author of a moment whose role was deleted. */
 export const DEPARTED_ROLE = '离开的角色'

@@ -8,8 +8,8 @@ const MUTED = { lin: { momentsMuted: true }, su: { momentsMuted: true } }
 const AUDIO = 'data:audio/mp3;base64,AA'
 
 describe('the timeline', () => {
-  it('takes words, pictures or a voice, and keeps the last hundred', async () => {
-    const { agent, rt } = await startWithMoments(MUTED)
+  it('takes words, pictures or a voice', async () => {
+    const { agent } = await startWithMoments(MUTED)
     const noAudio = { dataUrl: 'data:image/png;base64,AA', duration: 2, text: '' }
     await expect(agent.postUserMoment('  ', [' '], [], noAudio)).rejects.toThrow('朋友圈内容不能为空')
     const pictures = Array.from({ length: 10 }, (_, at) => `data:${at}`)
@@ -20,11 +20,19 @@ describe('the timeline', () => {
     })
     const spoken = await agent.postUserMoment('', [], [], { dataUrl: AUDIO, duration: 0.4, text: ' 喂 ' })
     expect(spoken.voice).toEqual({ dataUrl: AUDIO, duration: 1, text: '喂' })
+    expect((await agent.postUserMoment('字'.repeat(501))).content).toHaveLength(500)
+  })
 
-    rt.records.db().moments.push(...Array.from({ length: 98 }, (_, at) => ({ ...spoken, id: `old${at}` })))
-    await agent.postUserMoment('字'.repeat(501))
-    const listed = agent.listMoments()
-    expect([listed.length, listed[0]!.content.length, listed[99]!.id]).toEqual([100, 500, spoken.id])
+  it('keeps the last hundred posts of the roles, and all in which the user has a part', async () => {
+    const { agent, rt } = await startWithMoments(MUTED)
+    const own = await agent.postUserMoment('我们的第一张合照', ['data:0'])
+    const byRole = (_: unknown, at: number) => ({ ...own, authorId: 'lin', id: `old${at}`, likes: [], comments: [] })
+    rt.records.db().moments.push(...Array.from({ length: 103 }, byRole))
+    await agent.addMomentComment('old0', '记得那天')
+    await agent.toggleMomentLike('old1')
+    await agent.postUserMoment('晚安')
+    const kept = rt.records.db().moments.map(({ id }) => id)
+    expect([kept.length, ...kept.slice(0, 4)]).toEqual([104, own.id, 'old0', 'old1', 'old3'])
   })
 
   it('likes, unlikes, and leaves the answers to a deleted comment standing', async () => {
@@ -50,7 +58,13 @@ describe('the timeline', () => {
   it('takes back what it could not save, so that a second try doubles nothing', async () => {
     const { agent, rt } = await startWithMoments(MUTED)
     const first = await agent.postUserMoment('早')
-    rt.records.db().moments.push(...Array.from({ length: 99 }, (_, at) => ({ ...first, id: `old${at}` })))
+    const byRole = Array.from({ length: 101 }, (_, at) => ({
+      ...first,
+      authorId: 'lin',
+      id: `old${at}`,
+      createdAt: at,
+    }))
+    rt.records.db().moments.push(...byRole)
     const before = agent.listMoments()
     rt.records.persistDb = () => Promise.reject(new Error('full'))
     await expect(agent.postUserMoment('晚')).rejects.toThrow('full')

@@ -6,10 +6,10 @@ import type { Answering } from '../privacy/pass-on-rules'
 import { withShownUserName } from '../server/shown-name'
 import type { Moment, MomentComment, MomentVisibility, MomentVoice } from '../types'
 import {
+  beyondLimit,
   distinctTexts,
   isServerMoment,
   MAX_MOMENT_CHARS,
-  MOST_MOMENTS,
   normalizeMomentImages,
   normalizeMomentVoice,
   removeComment,
@@ -104,7 +104,7 @@ export const createMoments = (rt: Runtime): Moments => {
       ...(post.authorId === 'user' && { unheard: true }),
     }
     const all = [...db().moments, moment]
-    const dropped = all.filter((one) => !isServerMoment(one)).slice(0, -MOST_MOMENTS)
+    const dropped = beyondLimit(all.filter((one) => !isServerMoment(one)))
     db().moments = all.filter((one) => !dropped.includes(one))
     await saveMoments(() => {
       db().moments = [...dropped, ...db().moments.filter((other) => other !== moment)]

@@ -4,6 +4,7 @@ import type { RolesOptions } from '#dev/phone/apps/test-roles'
 import { startSocialServer } from '#dev/phone/apps/test-social'
 import { createRuntime } from '#src/app/create-runtime'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
+import type { Moment } from '../../types'
 import { runBlockReaction } from '../blocked/block-reaction'
 import { momentExcerpt } from '../outsider-rules'
 import { takeBrowseBatch } from './mirror-rules'
@@ -147,10 +148,12 @@ describe('moments on the companion server', () => {
     expect([shown().length, own()?.comments.length]).toEqual([21, 1])
 
     const picture = await agent.postUserMoment('', ['data:image/jpeg;base64,AA'])
-    rt.records.db().moments.push(...Array.from({ length: 99 }, (_, at) => ({ ...picture, id: `local${at}` })))
+    const byRole = (post: Moment) =>
+      Array.from({ length: 101 }, (_, at) => ({ ...post, authorId: 'lin', id: `${post.id}${at}`, content: '' }))
+    rt.records.db().moments.push(...byRole(picture), ...byRole(own()!))
     await agent.postUserMoment('', ['data:image/jpeg;base64,BB'])
     await agent.refreshServerMoments({ source: 'square' })
-    expect([shown().length, own()?.comments.length]).toEqual([101, 1])
+    expect([shown().length, own()?.comments.length]).toEqual([203, 1])
 
     // Deleted from another phone, so that only this one still has it.
     for (const [id, post] of moments.posts) if (post.person === person) moments.posts.delete(id)

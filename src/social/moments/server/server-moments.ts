@@ -16,7 +16,7 @@ import type {
   ServerGroupName,
 } from '../../types'
 import { FEW_READERS_NOTE, isForFew, isKeptFromSome } from '../few-readers-rules'
-import { MOST_MOMENTS } from '../moment-rules'
+import { beyondLimit } from '../moment-rules'
 import { asToldToRoles, momentExcerpt } from '../outsider-rules'
 import {
   asLocalPost,
@@ -124,12 +124,13 @@ export const createServerMoments = (rt: Runtime): ServerMoments => {
     return MOMENTS + socialPath`/${moment.server!.id}`
   }
 
-  /** Our own posts of another account stay on the phone, in front, where the limit takes them first. */
+  /** Our own posts of another account stay on the phone, in front, where the limit takes the roles' first. */
   const replaceMirrors = (scope: string, kept: Moment[], mirrors: Moment[] = []) => {
     const left = db().moments.filter(({ server }) => server?.own && server.scope !== scope)
+    const dropped = beyondLimit(kept)
     const local = [
       ...left.map((moment) => asLocalPost(moment, rt.newId())),
-      ...kept.slice(-MOST_MOMENTS),
+      ...kept.filter((moment) => !dropped.includes(moment)),
       ...db().moments.filter(({ server }) => !server),
     ]
     db().moments = [...local.filter((post) => !mirrors.some((mirror) => replacesPost(mirror, post))), ...mirrors]
