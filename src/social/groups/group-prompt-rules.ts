@@ -60,11 +60,16 @@ const scores = ({ character }: RoleProfile, others: RoleProfile[]): string => {
   return rated.length ? `【你当前对群成员的私人评分】${rated.join('、')}` : ''
 }
 
+/** Among others a role is told nothing of its chat with the user, who has often told it the news there. */
+export const TOLD_BEFORE =
+  '- 你和 TA 单聊里说过的，你在这里看不到。TA 提到的事，多半早就跟你说过：别像头一回听说那样追问，顺着说就好，别编细节，也别当着别人说 TA 私下跟你提过。'
+
 const rules = ({ members, userName }: GroupScene): string => {
   const user = userName ? `「${userName}」` : '用户'
   const address = userName ? '称呼 TA 就用名字' : '对 TA 说话就用“你”'
   return section(`【群聊规则】这是一个群聊，成员有：${namesOf(members)}，还有${user}。`, [
     `- ${user}是你们都在意的那个真人。${address}，绝不叫 TA“用户”。TA 一开口，先回应 TA（接话、打趣、吃醋都行），再去理别的角色。`,
+    TOLD_BEFORE,
     '- 聊天记录每一行开头的方括号里是说话人的名字。你只说自己要说的内容，不加这样的前缀，也绝不替别人说话。',
     '- 这一轮不想说话（话题和你无关、你刚说过、没有要补充的），就只输出 PASS；但 TA 最新的话和你有关时，不要 PASS。',
     '- 像真的在群里聊天：简短、口语，一两句就够，保持你自己的人设和语气。人设里要求的状态栏只写在单聊里，这里不写。',

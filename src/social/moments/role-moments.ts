@@ -29,7 +29,7 @@ const AUTO_MOMENT_MODES = new Map([
 ])
 
 const REQUEST =
-  '请发一条朋友圈动态：像真人一样分享此刻的心情、日常、想法或对重要的人的感情。一两句话，口语化，符合人设；不要带引号、话题标签或"朋友圈"三个字。只输出动态内容本身。'
+  '请发一条朋友圈动态：像真人一样分享此刻的心情、日常、想法或对重要的人的感情。你和 TA 单聊里说过的，你在这里看不到，TA 那边也许正有事：写你自己平常的小事，别问 TA 怎么了，也别说 TA 没理你。一两句话，口语化，符合人设；不要带引号、话题标签或"朋友圈"三个字。只输出动态内容本身。'
 
 /** With the companion server, what a role posts is for the user's friends too. */
 export const postCharacterMoment = (

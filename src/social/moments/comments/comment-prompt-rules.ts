@@ -1,6 +1,7 @@
 import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { RoleProfile } from '#src/runtime/types'
+import { TOLD_BEFORE } from '../../groups/group-prompt-rules'
 import type { Moment, MomentComment } from '../../types'
 import { isServerMoment, picturesOf } from '../moment-rules'
 import { hasOutsiders, OUTSIDERS_NOTE, realReadersNote } from '../outsider-rules'
@@ -56,6 +57,7 @@ export const commentRules = ({ moment, role, userName, calledOn, maySpeak }: Com
     maySpeak &&
       '- 你还可以用**语音**回这一条：在回复最前面单独写 [语音]，后面接上要说的话，系统会用你自己的声音发出去。留给情绪比较满、想让人听见语气的时候；日常搭话用文字就好。这条动态下你的语音机会有限，用掉就没了（除非用户又来评论），所以别急着用。',
     `- 如果「${userName}」本人在评论区说了话（尤其是对你说、或者提到你），优先回应 TA，别冷落真人去顾着跟别的 AI 吵。`,
+    TOLD_BEFORE,
     '- 如果评论区有别的角色（尤其在暗示或明抢跟用户的关系）让你不爽，你可以直接怼回去、争风吃醋、阴阳怪气，符合你人设就大胆说。',
     `- 你可以在评论里 @ 某个人来点名（写成"@名字"，可以是${isNamed ? ` ${userName} 或` : ''}${others}），被你 @ 的人多半会回你。想回复评论区某个人时，就直接在开头 @ TA 的名字。`,
     '- 先看一眼自己已经发过的评论；如果已经表达过同一个意思，就别换词或标点重复再发。',
