@@ -106,6 +106,8 @@ export const CUES = {
   mentioned: (user: string) => `${user}刚在群里说了话，还特意 @ 了你，请先回应 TA。`,
   members: '其他成员刚说了话。你可以接着聊，但不要重复自己说过的。',
   starter: (name: string) => `${name}刚在群里说了话，你可以接着聊。`,
+  /** In the new order of a pass, whoever spoke last may come first. */
+  self: '最后一句是你自己说的，还没有人接：没有漏掉什么，就别再补。',
 }
 
 export const turnPrompt = (transcript: string, cue: string, name: string): string =>

@@ -124,7 +124,8 @@ export const createGroupTurns = (rt: Runtime): GroupTurns => {
         const account = providerAccessKey(member.provider)
         if (givenUp.has(id) || givenUp.has(account)) continue
         try {
-          const text = await askGroupMember(group, member, round.cue(id, pass), signal)
+          const cue = speakerIds[speakerIds.length - 1] === id ? CUES.self : round.cue(id, pass)
+          const text = await askGroupMember(group, member, cue, signal)
           if (!text || !goesOn() || !rt.roles.findRole(id)) continue
           const message = await rt.groupChats.storeMessage(groupId, text, id)
           replies += 1

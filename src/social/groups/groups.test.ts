@@ -7,6 +7,7 @@ import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { CARD_QUESTION } from '#src/relations/minors/own-words-rules'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
 import type { Character } from '#src/runtime/types'
+import { CUES } from './group-prompt-rules'
 import type { GroupSendOptions } from './group-turns'
 import { cleanReply, GROUP_EXHAUSTED_TEXT, mentions } from './member-rules'
 
@@ -126,10 +127,12 @@ test('the mentioned member speaks first, each hears the one before, and six line
   expect(new Set(rate.mock.calls[0]?.[0])).toEqual(new Set(['lin', 'su', ...late]))
 })
 
-test('a role that was renamed knows its earlier words', async () => {
+test('a role knows its earlier words, also when it was renamed, and when nobody has answered them yet', async () => {
   const { rt, voices, send, turns } = await openGroup()
   voices.member = ({ model }) => ({ text: model === 'su' ? '我先说' : 'PASS' })
   await send('早')
+  const cued = turns().flatMap(({ model, message }) => (model === 'su' ? message.includes(CUES.self) : []))
+  expect(cued).toEqual([false, true, true])
   rt.roles.patchCharacter('su', { name: '苏晚' })
   voices.member = () => ({ text: 'PASS' })
   await send('然后呢')
