@@ -76,6 +76,16 @@ test('alone with its desire a body only warms up where the user allows it', () =
   ])
 })
 
+test('in the evening ordinary words light nobody up, closeness does', () => {
+  const evening = NOON + 10 * 60 * MINUTE
+  const felt = (texts: string[]) => {
+    const events = texts.map((text) => says(text, 'user', evening))
+    return embodiedPrompt(liveThrough(newEmbodiedState(NOON), events, adult), evening, adult)
+  }
+  expect(felt(['母亲按时吃了药，靠在床上睡着了', '抱歉，刚在忙'])).not.toContain('被点燃')
+  expect(felt(Array(6).fill('抱紧你，吻你'))).toContain('被点燃')
+})
+
 test('the hours of the day lift and lower the drives', () => {
   const at = (hour: number) => {
     const time = new Date(2026, 2, 2, hour).getTime()

@@ -80,13 +80,16 @@ export const readEmbodiedCues = (content: string, actor: ChatMessage['role']): E
   }
 }
 
+/** From here on desire shows. */
+export const TEASING = 0.42
+
 export const embodiedIntent = ({ drives, arousal }: EmbodiedState, soloEnabled: boolean): EmbodiedIntent => {
   if (drives.fatigue >= 0.7) return 'rest'
   if (soloEnabled && drives.libido >= 0.74 && arousal.value >= 0.45) return 'solo_candidate'
   if (drives.stress >= 0.55) return 'comfort'
   if (drives.curiosity >= 0.5) return 'explore'
   if (drives.attachment >= 0.45) return 'close'
-  if (drives.libido >= 0.42) return 'tease'
+  if (drives.libido >= TEASING) return 'tease'
   return 'steady'
 }
 

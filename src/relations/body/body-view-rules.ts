@@ -1,6 +1,6 @@
 import { clamp } from '#src/runtime/basics/value-rules'
 import type { DriveKey, EmbodiedSnapshot, EmbodiedState } from '../types'
-import { type BodyOptions, copyOf, decayEmbodiedState, embodiedIntent, LEAST_FELT } from './body-rules'
+import { type BodyOptions, copyOf, decayEmbodiedState, embodiedIntent, LEAST_FELT, TEASING } from './body-rules'
 import { EMBODIED_DRIVES, EMBODIED_SENSES, fromKeys } from './embodied-rules'
 
 /** A body as screens show it and as the role feels it. */
@@ -68,7 +68,9 @@ const rhythm = ({ refractory, arousal }: EmbodiedSnapshot): string => {
 export const embodiedPrompt = (body: EmbodiedState, now: number, { soloEnabled, minor }: BodyOptions): string => {
   const snapshot = embodiedSnapshot(body, now, minor)
   const { drives, senses, solo } = snapshot
-  const strongest = EMBODIED_DRIVES.reduce((first, key) => (drives[key] > drives[first] ? key : first))
+  // 抱歉 and 父亲 hold a touch, too: only what would tease is told as desire.
+  const told = EMBODIED_DRIVES.filter((key) => key !== 'libido' || drives.libido >= TEASING)
+  const strongest = told.reduce((first, key) => (drives[key] > drives[first] ? key : first))
   const inclination = drives[strongest] > 0 ? INCLINATIONS[strongest] : '平稳'
   const traces = senses.map(({ label }) => label).join('、') || '没有明显残留'
   const alone =
