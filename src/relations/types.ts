@@ -154,7 +154,7 @@ export interface EmbodiedSnapshot {
   refractory: boolean
   intent: EmbodiedIntent
   solo: Pick<EmbodiedState['solo'], 'phase' | 'mode'>
-  /** Then there is no desire to show, not even an empty bar, and no kiss or touch to offer. */
+  /** Or the user has refused desire. Then there is none to show, not even an empty bar. */
   minor: boolean
 }
 

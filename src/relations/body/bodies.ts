@@ -40,6 +40,11 @@ export const createBodies = (rt: Runtime): Bodies => {
     minor: rt.roles.isWithMinor(id),
   })
 
+  const viewOptionsFor = (role: RoleProfile): BodyOptions => {
+    const options = optionsFor(role)
+    return { ...options, minor: options.minor || rt.desires.refused() }
+  }
+
   const embodiedRole = (roleId: string): RoleProfile | undefined => {
     const role = rt.roles.findRole(roleId)
     return role?.character.embodiedEnabled ? role : undefined
@@ -75,7 +80,7 @@ export const createBodies = (rt: Runtime): Bodies => {
 
     getEmbodiedSnapshot() {
       const role = rt.roles.requireRole()
-      return embodiedSnapshot(role.character.embodiedState, rt.phone.clock.now(), optionsFor(role).minor)
+      return embodiedSnapshot(role.character.embodiedState, rt.phone.clock.now(), viewOptionsFor(role).minor)
     },
 
     affectionateAction(roleId, action, actor) {
@@ -86,7 +91,7 @@ export const createBodies = (rt: Runtime): Bodies => {
 
     embodiedPromptText: (role) =>
       role.character.embodiedEnabled
-        ? embodiedPrompt(role.character.embodiedState, rt.phone.clock.now(), optionsFor(role))
+        ? embodiedPrompt(role.character.embodiedState, rt.phone.clock.now(), viewOptionsFor(role))
         : '',
   }
 }

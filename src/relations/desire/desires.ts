@@ -9,6 +9,8 @@ import { desireView } from './desire-text-rules'
 export interface Desires {
   /** The adult gate: switched on, confirmed, and no minor about. */
   desireAllowed(roleId: string): boolean
+  /** Asked whether they are an adult, the user said no: then nothing else shows or tells of desire either. */
+  refused(): boolean
   /** What a reply's hidden tag told. */
   applyDesireEventToRole(roleId: string, tag: DesireTag): void
   /** Null where the meter may not run. */
@@ -24,6 +26,11 @@ export const createDesires = (rt: Runtime): Desires => {
 
   return {
     desireAllowed,
+
+    refused() {
+      const { desireEnabled, desireAdultConfirmed } = rt.records.settings()
+      return !desireEnabled && !desireAdultConfirmed
+    },
 
     applyDesireEventToRole(roleId, tag) {
       if (!desireAllowed(roleId)) return

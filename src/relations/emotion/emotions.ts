@@ -46,12 +46,14 @@ export interface Emotions {
 const innocentKeys = emotionKeys.filter((key) => key !== 'desire')
 
 export const createEmotions = (rt: Runtime): Emotions => {
+  const isInnocent = (roleId: string) => rt.desires.refused() || rt.roles.isWithMinor(roleId)
+
   const emotions: Emotions = {
-    keysFor: (roleId, ofChild = false) => (ofChild || rt.roles.isWithMinor(roleId) ? innocentKeys : emotionKeys),
+    keysFor: (roleId, ofChild = false) => (ofChild || isInnocent(roleId) ? innocentKeys : emotionKeys),
 
     emotionStateOf(role) {
       const state = normalizeEmotionState(role.character.emotionState)
-      return rt.roles.isWithMinor(role.id) ? withoutDesireFeeling(state) : state
+      return isInnocent(role.id) ? withoutDesireFeeling(state) : state
     },
 
     feltNow(role) {
@@ -104,7 +106,7 @@ export const createEmotions = (rt: Runtime): Emotions => {
         profile_id: role.id,
         emotion_scores: { aiAffection, userAffection, characterAffection },
         emotion_panel_state: emotions.emotionStateOf(role),
-        mood_state: rt.roles.isWithMinor(role.id) ? withoutDesire(embodiedState) : embodiedState,
+        mood_state: isInnocent(role.id) ? withoutDesire(embodiedState) : embodiedState,
       })
     },
 

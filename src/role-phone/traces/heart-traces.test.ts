@@ -226,9 +226,10 @@ test('the backend writes nothing for a minor: the iPhone does it itself', async 
 
 test.each([
   ['三十岁的修书人', false],
+  ['三十岁的修书人', false, { desireEnabled: false }],
   ['十四岁的初中生', true],
-])('only adults are invited to write of longing: %s', async (prompt, isMinor) => {
-  const { rt, run, requests } = await start({ lin: { prompt } })
+])('only adults who do not refuse are invited to write of longing: %s', async (prompt, isMinor, refusal?: object) => {
+  const { rt, run, requests } = await start({ lin: { prompt }, settings: { aiPhoneEnabled: true, ...refusal } })
   await run()
   const texts = [
     requests()[0]!.system,
@@ -237,6 +238,6 @@ test.each([
       .listLocalTools({ roleId: 'lin', conversationId: '', ownChat: true })
       .find(({ name }) => name === 'write_phone_memo')!.description,
   ]
-  expect(texts.map((text) => text.includes('身体的渴望'))).toEqual([!isMinor, !isMinor, !isMinor])
+  expect(texts.map((text) => text.includes('身体的渴望'))).toEqual(Array(3).fill(!isMinor && !refusal))
   expect(texts[0]!.includes(MINOR_RULE)).toBe(isMinor)
 })

@@ -12,7 +12,9 @@ export const createMemoTool = (rt: Runtime): LocalTool => ({
   name: MEMO_TOOL,
   title: '写一条私人心痕',
   description: description(false),
-  textsFor: ({ roleId, ofChild = false }) => ({ description: description(ofChild || rt.roles.isWithMinor(roleId)) }),
+  textsFor: ({ roleId, ofChild = false }) => ({
+    description: description(ofChild || rt.desires.refused() || rt.roles.isWithMinor(roleId)),
+  }),
   inputSchema: inputSchema(
     {
       title: { type: 'string', description: '简短标题，最多30字，可省略' },
@@ -34,7 +36,7 @@ export const createHeartTraceRow =
   ({ role, toolNames, ofChild }) => {
     if (!toolNames?.includes(MEMO_TOOL) || !hasMemos(rt)) return ''
     const innocent = ofChild || rt.roles.isWithMinor(role.id)
-    const brief = `【你的小手机心痕·角色写作设定】${heartTracePersona(innocent)}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
+    const brief = `【你的小手机心痕·角色写作设定】${heartTracePersona(innocent || rt.desires.refused())}。用 write_phone_memo 保存；不是共同手帐，不用向对方汇报，也不要把正文重复到聊天。删除线使用 ~~文字~~。`
     const last = lastMemos(role.character, innocent)
     return last.length ? [brief, '你之前留下的心痕：', ...last].join('\n') : brief
   }

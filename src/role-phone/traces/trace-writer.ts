@@ -27,11 +27,16 @@ import {
 const RETRY_MS = 15 * MINUTE_MS
 const TIME_LIMIT_MS = 3 * MINUTE_MS
 
-const systemText = (character: Character, { reason }: HeartTraceTrigger, innocent: boolean, now: number): string => {
+const systemText = (
+  character: Character,
+  { reason }: HeartTraceTrigger,
+  { innocent, refused }: { innocent: boolean; refused: boolean },
+  now: number,
+): string => {
   const last = lastMemos(character, innocent)
   return [
     `你正在以「${character.name || 'TA'}」的身份写私人心痕。${character.prompt}`,
-    heartTracePersona(innocent),
+    heartTracePersona(innocent || refused),
     ...(last.length ? ['你之前留下的心痕，这次别再写一样的：', ...last] : []),
     `现在是${weekdayStamp(now)}。这次原因：${reason}。只根据你自己的对话记录写，不编造对方行踪。只输出一个JSON对象，包含title（30字内）和content（3000字内），可用~~删除线~~，不向对方发送消息。`,
   ].join('\n')
@@ -99,8 +104,9 @@ export const writeDueTrace = async (rt: Runtime, roleId: string, now: number): P
 
     const withMinor = rt.roles.isWithMinor(roleId)
     const ofChild = rt.nursery.isSpokenOf([{ content: context.map(({ content }) => content).join('\n') }])
+    const told = { innocent: withMinor || ofChild, refused: rt.desires.refused() }
     const { text } = await rt.models.askModel(
-      systemText(rt.roles.withUserName(rt.roles.requireRole(roleId)).character, trigger, withMinor || ofChild, now),
+      systemText(rt.roles.withUserName(rt.roles.requireRole(roleId)).character, trigger, told, now),
       endWithCue(context.map(asSent)),
       `heart-trace:${roleId}`,
       { roleId, tools: false, timeLimitMs: TIME_LIMIT_MS },

@@ -45,7 +45,7 @@ const renderEmbodiedPanel = (): void => {
   meter('attachment', snapshot.drives.attachment)
   meter('libido', snapshot.drives.libido)
   meter('arousal', snapshot.arousal)
-  // With a minor not even an empty bar.
+  // Not even an empty bar.
   for (const part of document.querySelectorAll('#embodied-status [data-desire]')) {
     writeAttribute(part, 'hidden', snapshot.minor ? '' : null)
   }
