@@ -97,6 +97,9 @@ const talkSwitches = (): SwitchRow[] => [
   },
 ]
 
+/** It is wanted from the start, and on once somebody has said that he is 18. */
+const desireIsOn = (): boolean => settings().desireEnabled && settings().desireAdultConfirmed
+
 const androidSwitches = (): SwitchRow[] => [
   {
     id: 'star-map-toggle',
@@ -112,7 +115,7 @@ const androidSwitches = (): SwitchRow[] => [
     id: 'desire-toggle',
     label: 'TA 的欲望（18+）',
     note: onAndroid(settings().desireAdultConfirmed ? '未成年角色不会启用' : '确认年满 18 岁后才会生效'),
-    isOn: () => settings().desireEnabled,
+    isOn: desireIsOn,
     async save(desireEnabled) {
       if (desireEnabled && !(await confirmDesireAdult())) return
       await agent().saveSettings({ desireEnabled })
@@ -139,13 +142,12 @@ const WORDINGS: [string, string][] = [
 ]
 
 /** Who is a minor takes long to judge, and only what lies unfolded here says so. */
-const showsDesire = (): boolean =>
-  settings().desireEnabled && selectElement<HTMLDetailsElement>('#home-talk')?.open === true
+const showsDesire = (): boolean => desireIsOn() && selectElement<HTMLDetailsElement>('#home-talk')?.open === true
 
 /** What only Android has. The iPhone leaves it out, a browser says so. */
 const androidRows = () => html`
   ${androidSwitches().map(switchRow)}
-  ${isAndroid() && showsDesire() && settings().desireAdultConfirmed ? closedNoteHtml(settings().activeProfileId) : nothing}
+  ${isAndroid() && showsDesire() ? closedNoteHtml(settings().activeProfileId) : nothing}
   <label class="row" ?hidden=${!showsDesire() || agent().isWithMinor(settings().activeProfileId)}>
     <span class="text">露骨程度</span>
     <select class="pick" id="desire-explicit" @change=${saveField(wording)}>
