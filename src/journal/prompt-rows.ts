@@ -1,21 +1,11 @@
 import type { PromptRows } from '#src/agent/prompt/prompt-row-rules'
 import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
-import { displayTime } from '#src/agent/tools/local-tool-rules'
-import { localToday } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import type { CalendarEvent, Mood } from '#src/runtime/types'
+import type { Mood } from '#src/runtime/types'
 import { type DatedAnniversary, decorateAnniversary } from './anniversary-rules'
+import { eventLine, eventsKnown, isOver } from './calendar/appointment-rules'
 
 const moodLine = ({ date, emoji, note }: Mood): string => [date, emoji, note].filter(Boolean).join(' ')
-
-const isAhead = ({ startAt, endAt, allDay }: CalendarEvent, now: number): boolean =>
-  (endAt || startAt) >= now || (allDay && localToday(startAt) === localToday(now))
-
-const eventLine = ({ startAt, endAt, allDay, title, location }: CalendarEvent): string => {
-  const days = [startAt, Math.max(startAt, endAt - 1)].map((at) => new Date(at).toLocaleDateString('zh-CN'))
-  const time = allDay ? [...new Set(days)].join(' 到 ') : displayTime(startAt)
-  return `- ${[time, title, location].filter(Boolean).join('｜')}`
-}
 
 const AGREED = `【你们已经约好的事】
 这些是 TA 或你（经 TA 同意）写进共享日历的真实约定，有你们一起的，也有只是 TA 自己的，比如上班、看牙。别装作现在才知道；除非工具真的成功了，也别说自己取消或改了哪一项。`
@@ -52,17 +42,14 @@ export const createJournalRows = (rt: Runtime): PromptRows => ({
 
   appointments({ role, toolNames }) {
     const now = rt.phone.clock.now()
-    const ahead = rt.records
-      .db()
-      .calendarEvents.filter((event) => [role.id, '', undefined].includes(event.characterId) && isAhead(event, now))
-      .sort((a, b) => a.startAt - b.startAt)
-    const next = ahead.slice(0, MOST_AHEAD)
+    const known = eventsKnown(rt.records.db().calendarEvents, role.id, now)
+    const next = known.slice(0, MOST_AHEAD + known.filter((event) => isOver(event, now)).length)
     const isOnPhone = next.some(({ source }) => source === 'system')
     const canList = toolNames?.includes('calendar_events_list')
     const check = isOnPhone && canList ? CHECK : ''
-    const lines = next.map(eventLine)
+    const lines = next.map((event) => eventLine(event, now))
     const more = canList ? '后面还有，用 calendar_events_list 查。' : '后面还有，这里没有列出来。'
-    if (ahead.length > MOST_AHEAD) lines.push(more)
+    if (known.length > next.length) lines.push(more)
     return listed(AGREED + check, lines)
   },
 })

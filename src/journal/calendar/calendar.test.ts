@@ -100,6 +100,9 @@ test('a role knows that more is agreed than it reads', async () => {
   const told = (...toolNames: string[]) =>
     rt.prompts.buildChatPrompt(rt.roles.activeRoleId(), '2026-03-02', { toolNames })
   const book = (day: number) => use('calendar_event_create', { title: '接活', startAt: `2026-03-${day}T09:00` })
+  await use('calendar_event_create', dinner)
+  const now = rt.phone.clock.now()
+  Object.assign(rt.records.db().calendarEvents[0]!, { startAt: now - 2, endAt: now - 1 })
   for (let day = 10; day < 18; day += 1) await book(day)
   expect(told('calendar_events_list')).not.toContain('后面还有')
   await book(18)
