@@ -141,9 +141,18 @@ describe('the scheduler of the phone', () => {
       day('2024-03-10', '养猫', { repeat: true }),
       day('2024-03-03', '生日', { repeat: true, characterId: 'su' }),
     ]
-    const [lin] = buildProactiveProfiles((await open({}, {}, { anniversaries })).rt)
+    const event = (title: string, startAt: string, characterId = 'lin') => ({
+      ...{ id: title, title, characterId, startAt: Date.parse(startAt), endAt: Date.parse(startAt) + 3_600_000 },
+    })
+    const calendarEvents = [
+      event('接机', '2026-03-05T20:00:00+08:00'),
+      event('看牙', '2026-03-01T20:00:00+08:00'),
+      event('爬山', '2026-03-04T20:00:00+08:00', 'su'),
+      event('旅行', '2026-03-20T20:00:00+08:00'),
+    ]
+    const [lin] = buildProactiveProfiles((await open({}, {}, { anniversaries, calendarEvents })).rt)
     expect(lin?.system).toMatch(
-      /【你们的纪念日】.*里面的“我”是用户。写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证$/,
+      /【你们的纪念日】.*里面的“我”是用户。写到这里是 2026-03-02。.*\n- 2024-03-02 在一起\n- 2026-03-09 领证\n【你们约好的事】.*\n- .*｜看牙（已经过了）\n- 2026\/3\/5 20:00:00｜接机$/,
     )
   })
 

@@ -1,10 +1,11 @@
 import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import type { ChatMessage, Conversation } from '#src/agent/types'
 import { decorateAnniversary } from '#src/journal/anniversary-rules'
+import { eventLine, eventsKnown } from '#src/journal/calendar/appointment-rules'
 import type { ProactiveProfile } from '#src/platform/plugins/notices/vemo-proactive'
 import { desireMissingPrompt, desirePaceFactor } from '#src/relations/desire/desire-text-rules'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
-import { localToday } from '#src/runtime/basics/date-rules'
+import { DAY_MS, localToday } from '#src/runtime/basics/date-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { addressRule, personaOf, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
@@ -41,6 +42,17 @@ const daysAheadText = (rt: Runtime, roleId: string): string => {
   )
 }
 
+const agreedText = (rt: Runtime, roleId: string): string => {
+  const now = rt.phone.clock.now()
+  const known = eventsKnown(rt.records.db().calendarEvents, roleId, now).filter(
+    ({ startAt }) => startAt < now + DAYS_AHEAD * DAY_MS,
+  )
+  return section(
+    '【你们约好的事】有的是 TA 自己的。说话别像不知道；拿不准过没过，就别说“今天”“明天”。',
+    known.map((event) => eventLine(event, now)).join('\n'),
+  )
+}
+
 const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conversation?: Conversation): string => {
   const { character } = role
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
@@ -59,6 +71,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
     section('【此前对话摘要】', cutText([carry, summary?.text].filter(Boolean).join('\n'), 6000)),
     section(`【共同记忆】${WHOSE_WORDS}`, sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     daysAheadText(rt, role.id),
+    agreedText(rt, role.id),
     longing,
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.
     rt.roles.isWithMinor(role.id) ? `\n${MINOR_RULE}` : '',
