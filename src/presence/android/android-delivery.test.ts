@@ -156,6 +156,18 @@ describe('the scheduler of the phone', () => {
     )
   })
 
+  test('knows since when nobody has answered', async () => {
+    const says = (role: string, date: string) => ({
+      ...{ id: date, conversationId: 'c', characterId: 'lin', role, content: '明早六点楼下等你' },
+      createdAt: Date.parse(`${date}T22:10:00+08:00`),
+    })
+    const messages = [says('assistant', '2026-02-05'), says('user', '2026-02-06'), says('assistant', '2026-02-14')]
+    const [lin] = buildProactiveProfiles(
+      (await open({}, {}, { conversations: [{ id: 'c', characterId: 'lin' }], messages })).rt,
+    )
+    expect(lin?.system).toContain('TA 最后一句是 2月6日 周五 22:10 说的，你最后一句是 2月14日 周六 22:10 说的。')
+  })
+
   test('keeps a message through the quiet hours, unless the user taps one, and drops one of a blocked role', async () => {
     const { phone, rt, outside, texts, done, agent } = await open()
     const napUntil = phone.clock.now() + HOUR

@@ -1,3 +1,4 @@
+import { weekdayStamp } from '#src/agent/history/message-text-rules'
 import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import type { ChatMessage, Conversation } from '#src/agent/types'
 import { decorateAnniversary } from '#src/journal/anniversary-rules'
@@ -53,6 +54,17 @@ const agreedText = (rt: Runtime, roleId: string): string => {
   )
 }
 
+/** The role's own lines bear no time: without an answer for weeks, it would go on as if it were one morning. */
+const lastSpokenText = (history: ChatMessage[]): string => {
+  const lastOf = (speaker: ChatMessage['role']) =>
+    weekdayStamp([...history].reverse().find(({ role }) => role === speaker)?.createdAt).slice(1, -1)
+  const [own, theirs] = [lastOf('assistant'), lastOf('user')]
+  const before = theirs && `TA 最后一句是 ${theirs} 说的，`
+  return (
+    own && `\n【你们上次说话】${before}你最后一句是 ${own} 说的。现在更晚，也许已经是另一天：别像刚说完那样接着说。`
+  )
+}
+
 const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conversation?: Conversation): string => {
   const { character } = role
   const { userProfile, sharedMemory, serverPush, desireExplicitness } = rt.records.settings()
@@ -72,6 +84,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
     section(`【共同记忆】${WHOSE_WORDS}`, sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     daysAheadText(rt, role.id),
     agreedText(rt, role.id),
+    lastSpokenText(history),
     longing,
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.
     rt.roles.isWithMinor(role.id) ? `\n${MINOR_RULE}` : '',
