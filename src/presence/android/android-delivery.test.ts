@@ -193,6 +193,34 @@ describe('the scheduler of the phone', () => {
     expect([texts().length, (await phone.plugins.VemoProactive.pending()).events]).toEqual([3, []])
   })
 
+  test('what it writes on coming back stands above what the user says meanwhile, never between words and answer', async () => {
+    const db = { conversations: [{ id: 'c', characterId: 'lin' }] }
+    const { phone, rt, outside, texts, done, agent } = await open({}, {}, db)
+    const say = (role: 'user' | 'assistant', content: string) =>
+      rt.messages.append({
+        ...{ id: content, conversationId: 'c', characterId: 'lin', role, content },
+        createdAt: phone.clock.now(),
+      })
+    const writeDuring = async (text: string, meanwhile: () => void) => {
+      let endCheck = () => {}
+      phone.native.answer('VemoProactive', 'tick', () => new Promise<void>((resolve) => (endCheck = resolve)))
+      const checked = agent.refreshAndroidProactive()
+      await pass(phone)
+      const lookedAt = phone.clock.now()
+      await pass(phone)
+      meanwhile()
+      await pass(phone)
+      await outside.letRoleWrite(text)
+      endCheck()
+      await done(checked)
+      return agent.getUnreadSummary({ conversations: { c: lookedAt } }).conversations.c
+    }
+    say('user', '在吗')
+    expect(await writeDuring('好好歇着', () => say('assistant', '在的。'))).toBe(2)
+    expect(await writeDuring('你妈能走路了没有', () => say('user', '我妈能下楼了'))).toBe(1)
+    expect(texts()).toEqual(['在吗', '在的。', '好好歇着', '你妈能走路了没有', '我妈能下楼了'])
+  })
+
   test('what the phone has shown waits only when it was written in the quiet hours that still last', async () => {
     const { phone, outside, texts } = await open({ possessSleep: { scheduleEnabled: true, start: '11:00' } })
     const comeBackAfter = async (hours: number) => {

@@ -32,7 +32,8 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
     if (!rt.serverPush.serverPushActive()) await native().sync({ profiles: buildProactiveProfiles(rt) })
   }
 
-  const drain = async (afterTap = false) => {
+  /** What came of a check knows of nothing that was said since the check began. */
+  const drain = async (afterTap = false, checkBegan?: number) => {
     const { events } = await native().pending()
     const now = rt.phone.clock.now()
     const mustWait = (at: number) => !afterTap && pastSleepWindow(rt.records.settings(), arrivalTime(at, now)) > now
@@ -44,6 +45,7 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
         conversationId: textOf(conversationId),
         content: textOf(text),
         at: numberOf(at),
+        readUntil: checkBegan,
       }))
       .filter(({ origin, roleId, content }) => origin.id && roleId && content.trim())
       // While the user sleeps the scheduler keeps what is still to be shown.
@@ -55,12 +57,13 @@ export const createProactiveBridge = (rt: Runtime): ProactiveBridge => {
   }
 
   const refresh = async () => {
+    const began = rt.phone.clock.now()
     try {
       await drain()
       await sync()
       await native().tick()
     } finally {
-      await drain()
+      await drain(false, began)
     }
   }
 

@@ -16,6 +16,8 @@ export interface UnpromptedText {
   /** Now when missing, or still to come. */
   at?: number
   origin?: Origin
+  /** What the user has said in the chat since then the role had not read: its words go above that. */
+  readUntil?: number
   /** The role's newest conversation when missing; a new one when the role has none of this id. */
   conversationId?: string
   /** It stands at `at`, the text a millisecond later. */
@@ -61,6 +63,16 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
     return found?.characterId === roleId ? found : rt.conversations.beginConversation(roleId, BEGUN_BY_ROLE, at)
   }
 
+  /** From the user's first words since then to the end of the chat. */
+  const saidSince = (conversationId: string, since: number): readonly ChatMessage[] => {
+    const { messages } = rt.messages.inChat(conversationId)
+    let first = messages.length
+    for (let at = first - 1; at >= 0 && messages[at]!.createdAt > since; at -= 1) {
+      if (messages[at]!.role === 'user' && !messages[at]!.event) first = at
+    }
+    return messages.slice(first)
+  }
+
   const findByOrigin = ({ field, id }: Origin) => rt.records.db().messages.find((message) => message[field] === id)
 
   const addOccasion: Unprompted['addOccasion'] = ({ roleId, conversationId }, occasion, at = rt.phone.clock.now()) => {
@@ -73,8 +85,10 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
     if (stored) return { message: stored, isNew: false }
 
     rt.roles.requireRole(roleId)
-    const at = arrivalTime(text.at, rt.phone.clock.now())
-    const conversation = chooseConversation(roleId, at, text.conversationId)
+    const came = arrivalTime(text.at, rt.phone.clock.now())
+    const conversation = chooseConversation(roleId, came, text.conversationId)
+    const unread = saidSince(conversation.id, text.readUntil ?? Infinity)
+    const at = Math.min(came, unread[0]?.createdAt ?? came)
     if (occasion) addOccasion({ roleId, conversationId: conversation.id }, occasion, at)
     const message: ChatMessage = {
       id: rt.newId(),
@@ -87,7 +101,8 @@ export const createUnprompted = (rt: Runtime): Unprompted => {
       ...(origin && { [origin.field]: origin.id }),
       ...fields,
     }
-    rt.messages.append(message)
+    if (unread.length) rt.messages.exchange((one) => unread.includes(one), [message, ...unread])
+    else rt.messages.append(message)
     conversation.updatedAt = Math.max(conversation.updatedAt, message.createdAt)
     return { message, isNew: true }
   }
