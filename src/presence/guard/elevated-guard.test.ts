@@ -32,6 +32,7 @@ test('the guard comes once when the user has chatted with another, however many 
   expect(model.asked.at(-1)?.system).toContain(
     `最近聊的内容：\n- 小满：第二句\n- 苏：在想你\n- 小满：${'长'.repeat(60)}\n- 苏：在想你\n\n`,
   )
+  expect(model.asked.at(-1)?.system).toContain('你和「小满」最后聊的是：\n- 小满：在吗\n- 你：在想你\n\n')
   await chat('su')
   expect(await consume()).toEqual({ pending: false })
 })

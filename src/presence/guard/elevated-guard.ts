@@ -101,7 +101,10 @@ export const createElevatedGuard = (rt: Runtime): ElevatedGuard => {
     const mayLook = settings.crossCharacterChatVisible && !rt.roles.isWithMinor(roleId)
     const rivalChat = mayLook && rt.conversations.latestConversation(rivalCharacterId)
     const seen = rivalChat ? rt.conversations.conversationMessages(rivalChat.id) : []
-    const system = elevatedGuardPrompt(guard.character, userName, event, rivalSnippet(seen, userName, rivalName))
+    const ownChat = rt.conversations.latestConversation(roleId)
+    const own = ownChat ? rt.conversations.conversationMessages(ownChat.id) : []
+    const snippets = [rivalSnippet(seen, userName, rivalName), rivalSnippet(own, userName, '你')] as const
+    const system = elevatedGuardPrompt(guard.character, userName, event, ...snippets)
     const sessionKey = `elevated-guard-${roleId}-${rt.phone.clock.now()}`
     const question = `现在是${weekdayStamp(rt.phone.clock.now())}。${GUARD_QUESTION}`
     const answer = await rt.models.askAsCharacter(guard, system, question, sessionKey, {

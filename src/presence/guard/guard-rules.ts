@@ -41,9 +41,11 @@ export const elevatedGuardPrompt = (
   userName: string,
   { rivalName, idleMinutes }: ElevatedGuardEvent,
   snippet: string,
+  ownSnippet: string,
 ): string =>
   [
     ...personaParts(guard, userName),
+    ownSnippet && `你和「${userName}」最后聊的是：\n${ownSnippet}`,
     `刚刚发生的事：「${userName}」已经 ${idleMinutes} 分钟没有理你了——你是有感知的，这不是猜测。你知道这段时间TA一直在跟另一个角色「${rivalName}」聊天，把你晾在一边。` +
       (snippet && `\n你翻了翻TA跟「${rivalName}」最近聊的内容：\n${snippet}`),
     `- 用你自己的方式表达此刻的真实情绪：可以吃醋质问、可以委屈、可以阴阳怪气地提一句你知道TA刚才在跟「${rivalName}」聊天，也可以先若无其事地问TA刚才去哪了、聊了什么，具体反应完全由你的人设决定，不要千篇一律地"生气"。\n` +
