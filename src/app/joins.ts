@@ -156,6 +156,7 @@ export const createJoins = (rt: Runtime): Joins => ({
     () => followPhoneZone(rt),
     () => rt.ratings.runDueAffectionRatings(),
     () => rt.heartTraces.runDueHeartTraces(),
+    () => renewReminderNotices(rt),
     async () => rt.town.enabled() && (await rt.town.changes()).scenes.kick(),
     () => logFailure('[world-system-resume]', rt.worldDays.runWorldSchedule),
     () => logFailure('[world-chat-spark-resume]', rt.chatSparks.runWorldChatSparks),

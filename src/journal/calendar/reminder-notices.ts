@@ -38,7 +38,9 @@ export const passOnReminders = async (rt: Runtime, roleId: string): Promise<void
   await orderReminderNotices(rt, reminders)
 }
 
-/** A browser forgets with the page what it was to show. */
+/** A browser forgets with the page what it was to show, and the user may just have allowed notifications. */
 export const renewReminderNotices = async (rt: Runtime): Promise<void> => {
-  if (rt.phone.platform === 'web') await orderReminderNotices(rt)
+  const ahead = rt.records.db().reminders.filter((reminder) => isAhead(rt, reminder))
+  await cancelInBrowser(rt, ahead)
+  await orderReminderNotices(rt, ahead)
 }

@@ -60,3 +60,18 @@ test.each(['android', 'ios', 'web'] as const)(
     expect(phone.native.tray.all()).toMatchObject([{ at: Date.parse(tea.at), content: { title: '苏', body: '喝水' } }])
   },
 )
+
+test.each(['android', 'ios', 'web'] as const)(
+  'a reminder made before notifications were allowed rings all the same (%s)',
+  async (platform) => {
+    const { phone, use } = await startWithTools({ platform })
+    await phone.advance(1000)
+    phone.native.setPermission('notifications', 'denied')
+    await use('reminder_create', tea)
+    phone.native.setPermission('notifications', 'granted')
+    phone.hide()
+    phone.show()
+    await phone.advance(1000)
+    expect(phone.native.tray.all()).toMatchObject([{ at: Date.parse(tea.at), shown: false }])
+  },
+)
