@@ -76,9 +76,16 @@ test.each(['web', 'android'] as const)('an appointment is not made twice while i
   const made = await use('calendar_event_create', dinner)
   expect(await use('calendar_event_create', { ...dinner, location: '海边' })).toEqual(made)
   await use('calendar_event_create', { ...dinner, endAt: '2026-03-05T21:00:00+08:00' })
-  await use('calendar_event_create', dinner, await anotherRole())
+  const other = await anotherRole()
+  await use('calendar_event_create', dinner, other)
   await phone.finish(rt.request('/calendar-events', { method: 'POST', body: { ...dinner } }))
   expect((await use('calendar_events_list')).events).toHaveLength(platform === 'web' ? 3 : 4)
+  const knownToOther = (await use('calendar_events_list', {}, other)).events
+  expect(knownToOther, 'what the user wrote, too').toHaveLength(platform === 'web' ? 2 : 4)
+  const byUser = await phone.finish(
+    rt.request('/calendar-events', { method: 'POST', body: { ...dinner, title: '看牙' } }),
+  )
+  expect((await use('calendar_event_create', { ...dinner, title: '看牙' })).event.id).toBe(byUser.id)
 
   if (platform === 'web') return
   // The user has deleted it in the phone's calendar.
