@@ -32,6 +32,9 @@ export interface Question extends ToolContext {
 const EARLIER =
   '\n\n【更早的聊天】你们以前聊过的，你现在看不全。TA 提起以前说过、而你不知道的事，就照实说记不清了，或者问 TA；别否认，也别编。'
 
+/** What is still in sight will be gone, too, a few messages later. How far a story has come would fill the memory. */
+const FADING = '现在看得到的，再聊几句也会看不到：以后用得上的约定和人名，趁现在用 memory_save 记下。'
+
 const haveTalkedElsewhere = (rt: Runtime, { roleId, conversationId }: Question): boolean =>
   rt.records
     .db()
@@ -57,7 +60,8 @@ export const askRole = async (rt: Runtime, question: Question): Promise<Finished
   const done = doneBefore(window, question.doneAlready)
   const readsAll = rt.phone.platform === 'android' && !whole
   const isCut = !readsAll && window.length < messages.length
-  const earlier = isCut || haveTalkedElsewhere(rt, question) ? EARLIER : ''
+  const fading = isCut && offered.includes('memory_save') && rt.memories.roomOf(roleId) ? FADING : ''
+  const earlier = isCut || haveTalkedElsewhere(rt, question) ? EARLIER + fading : ''
   const late = replacedIds?.size ? '' : answeredLate(messages.at(-1), rt.phone.clock.now())
   const today = question.localDate || localToday(rt.phone.clock.now())
 

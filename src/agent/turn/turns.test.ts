@@ -387,12 +387,21 @@ test('on Android a reply is whole while its role is asked whether it has done wh
   expect([content, brokenOff, unexecuted]).toEqual(['闹钟改到七点了。早点睡。', undefined, undefined])
 })
 
-test('a role knows that its chat is older than what it reads', async () => {
-  const { speak } = await openChat()
-  says(...Array.from({ length: 9 }, () => '嗯'))
+test('a role knows that its chat is older than what it reads, and notes what fades while it has room', async () => {
+  const { rt, speak, addTool, after } = await openChat()
+  addTool('memory_save', () => {})
+  says(...Array.from({ length: 10 }, () => '嗯'))
   for (let at = 0; at < 9; at++) await speak(`第${at}句`)
-  const told = service.requests.map(({ body }) => JSON.stringify(body.messages[0]).includes('【更早的聊天】'))
-  expect([told.indexOf(true), told.length]).toEqual([8, 9])
+  await after(rt.memories.remember('lin', 'assistant', Array(200).fill('怕黑')))
+  await speak('第9句')
+  const firstAndLast = (words: string) => {
+    const told = service.requests.map(({ body }) => JSON.stringify(body.messages[0]).includes(words))
+    return [told.indexOf(true), told.lastIndexOf(true)]
+  }
+  expect([firstAndLast('【更早的聊天】'), firstAndLast('趁现在用 memory_save')]).toEqual([
+    [8, 9],
+    [8, 8],
+  ])
 })
 
 test.each(['web', 'android'] as const)('a role knows in a new chat that there were others (%s)', async (platform) => {
