@@ -5,7 +5,7 @@ import { createAbilitiesRow } from './abilities-row'
 import type { PromptRows } from './prompt-row-rules'
 
 const locationRule = (allowed: boolean): string =>
-  `【定位使用规则】只要答案取决于 TA 此刻在哪（人在哪里、附近有什么、距离或路线、当地天气、到没到家），就自己调用 get_current_location，绝不猜位置；${allowed ? '用户已允许你直接查询，不需要先在文字里再问一遍' : '系统会在实际查询前弹窗向用户确认'}。没有需要就不查，每次只查一下，不做跟踪；故事里的人在哪，照故事说。`
+  `【定位使用规则】只要答案取决于 TA 此刻在哪（人在哪里、附近有什么、距离或路线、到没到家），就自己调用 get_current_location，绝不猜位置；${allowed ? '用户已允许你直接查询，不需要先在文字里再问一遍' : '系统会在实际查询前弹窗向用户确认'}。没有需要就不查，每次只查一下，不做跟踪；故事里的人在哪，照故事说。`
 
 const MEMORY =
   '【主动记忆】聊到值得长期记住的事（用户的称呼、喜好、约定、重要经历），主动调用 memory_save 记下来，一次一条、精炼成一两句话。已经在【固定记忆】里的不要重复记。'
