@@ -20,7 +20,10 @@ export const afterOwnName = (text: string, name: string): string =>
 
 /** A dialogue that the user wants to read keeps its names. */
 export const withoutOwnName = (text: string, name: string): string => {
-  if (!ownNameBefore(name).test(text)) return text
-  const said = afterOwnName(text, name)
+  const label = ownNameBefore(name)
+  if (!label.test(text)) return text
+  // Some put it before each paragraph.
+  const lines = afterOwnName(text, name).split('\n')
+  const said = lines.map((line) => (label.test(line) ? afterOwnName(line, name) : line)).join('\n')
   return !said || NEXT_SPEAKER.test(said) ? text : said
 }
