@@ -62,7 +62,7 @@ export const cityPromptText = (
     .map(({ placeId, title, content }) => `${nameOf(placeId)}「${title}」${cutText(content, 60)}`)
 
   return [
-    `【共享虚拟小城】虚构城市，不是GPS。你在：${here}；住处：${home.name}（${home.type}${livesWithUser ? '，和用户同住' : ''}）。`,
+    `【共享虚拟小城】虚构城市，不是GPS；故事发生在别处时，在哪、住哪照故事说。你在：${here}；住处：${home.name}（${home.type}${livesWithUser ? '，和用户同住' : ''}）。`,
     '只能移动你自己，不能替用户打卡或宣称用户已到场；共同回忆须用户确认，不编造。',
     isPartner ? `你是用户设置的正宫；轨迹${right}。` : '',
     listText('用户今天可见打卡', checkins, '、'),

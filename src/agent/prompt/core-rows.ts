@@ -45,7 +45,7 @@ export const createCoreRows = (rt: Runtime): PromptRows => ({
 
   userName: ({ role, userName }) =>
     (userName &&
-      `跟你说话的这个人叫「${userName}」。称呼 TA 就用这个名字，或者你们之间亲昵的叫法；别用冷冰冰的「用户」，TA 是一个具体的人。`) +
+      `跟你说话的这个人叫「${userName}」。称呼 TA 就用这个名字，或者你们之间亲昵的叫法，在故事里就用 TA 在故事里的名字；别用冷冰冰的「用户」，TA 是一个具体的人。`) +
     rt.memories.formerNamesOf(role.id),
 
   locationRule: ({ toolNames }) =>

@@ -44,7 +44,10 @@ export const addressRule = (userName: string): string =>
 export const formerNamesText = ({ userProfile, formerUserNames = [] }: Settings, known: string): string => {
   const old = formerUserNames.flatMap((name) => (known.includes(name) ? `「${name}」` : [])).join('、')
   const user = toldUserName(userProfile.name) || '用户'
-  return old && `${user}以前叫${old}：人设、记忆和旧记录里叫这个名字的，就是同一个人。旧名字只用来认人，不主动提起。`
+  return (
+    old &&
+    `${user}以前叫${old}：人设、记忆和旧记录里叫这个名字的，就是同一个人。旧名字只用来认人，不主动提起；故事里 TA 演的人，照旧用故事里的名字。`
+  )
 }
 
 export const userDisplayName = ({ userProfile, character }: Settings): string =>
