@@ -145,13 +145,17 @@ export const plansToTell = (
   return [...planned, ...agreed].sort((a, b) => a.startAt - b.startAt)
 }
 
-/** Where its plans have the role now; a chat takes it nowhere else. Empty when nothing is planned. */
+/**
+ * Where its plans have the role now; a chat takes it nowhere else. Empty when nothing is planned, and while something
+ * of the calendar's goes on, which may be the user's alone.
+ */
 export const plannedPlace = (data: Pick<AgentDb, 'worldSystem'>, roleId: string, now: number): string => {
   const entries = openEntries(data, roleId)
   if (!entries.some(({ startAt, endAt }) => startAt <= now && endAt > now)) return ''
   const chatEnd = endOfChat(entries, now)
   const begun = entries.filter((entry) => !isChat(entry) && entry.startAt <= chatEnd)
-  return begun[begun.length - 1]?.location ?? ''
+  const entry = begun[begun.length - 1]
+  return entry && entry.source !== 'existing_calendar' ? entry.location : ''
 }
 
 export const busyEntries = ({ worldSystem }: Pick<AgentDb, 'worldSystem'>, roleId: string): TimelineEntry[] =>
