@@ -48,14 +48,19 @@ export const createSceneRounds = (rt: Runtime, town: SceneTown, asking: Asking) 
     /** What the role has come for, when it is here on a date or by its own plan. */
     const dateText = (roleId: string, { placeId }: CityScene): string => {
       const now = rt.phone.clock.now()
-      const { invitations, lifePlans } = rt.town.state()
+      const { invitations, lifePlans, positions, visits } = rt.town.state()
       const isHere = (one: CityInvitation | LifePlan) => one.actorId === roleId && one.placeId === placeId
       const isKept = ({ status, kind, endsAt = 0 }: CityInvitation) => status === 'arrived' && !kind && endsAt > now
       const date = invitations.find((one) => isHere(one) && isKept(one))
       if (!date) {
         // What the two agree on in their chat for later is a plan of the role's own.
         const plan = lifePlans.find((one) => isHere(one) && one.startAt <= now && one.endAt > now)
-        return plan ? `你来这里是事先打算好的：「${plan.title}」，${plan.description}\n` : ''
+        if (plan) return `你来这里是事先打算好的：「${plan.title}」，${plan.description}\n`
+        // Or it has told the user in their chat that it is there by now.
+        const { source, at } = positions[roleId] ?? {}
+        const visit = source === 'conversation' && visits.find((one) => one.actor === roleId && one.at === at)
+        if (!visit || visit.placeId !== placeId) return ''
+        return `你在聊天里跟用户说过你到了这里${visit.note && `：「${visit.note}」`}。\n`
       }
       const words = date.note && `，${date.sender === 'user' ? '用户' : '你'}邀请时说：「${date.note}」`
       return `你和用户约好了在${asking.placeName(placeId, roleId)}见面${words}。`

@@ -96,6 +96,13 @@ test('on a date a role knows whom it meets, what for, and what time it is', asyn
   await phone.finish(town.citySceneSend(rt.town.state().scenes[0]!.id, '点什么'))
   await run()
   expect(model.asked.pop()!.message).toContain('。你来这里是事先打算好的：「喝咖啡」，昨晚和用户说好的\n你此刻在咖啡厅')
+
+  const called = { actor: 'su', placeId: 'cafe', key: 'called', source: 'conversation', note: '谁说我不敢来' } as const
+  await phone.finish(town.mutate((state) => recordVisit(state, { ...called, at: phone.clock.now() })))
+  await run()
+  expect(model.asked.map(({ message }) => message).join()).toContain(
+    '到了这里：「谁说我不敢来」。\n你此刻在咖啡厅。实际在场：',
+  )
 })
 
 test('alone with the user a role knows what they wrote to each other; beside others it is told nothing of it', async () => {
