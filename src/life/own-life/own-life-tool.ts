@@ -28,7 +28,7 @@ export const createOwnLifeTool = (rt: Runtime): LocalTool => {
     name: OWN_LIFE_TOOL,
     title: '调整自己的生活设定',
     description:
-      '根据自己的人设调整模拟生活的身份、作息、地点、兴趣，或改写今天尚未开始的自由安排。不得改写用户明确的人设、已经发生的事实或共同约定。只有工具返回成功才算保存。',
+      '根据自己的人设调整模拟生活的身份、作息、地点、兴趣，或改写今天尚未开始的自由安排。不得改写用户明确的人设、已经发生的事实或共同约定。只有工具返回成功才算保存。入睡和起床的时间每天都一样，周末也是：TA 想要周末不同，就如实说做不到。',
     inputSchema: inputSchema({
       profile: PROFILE,
       activities: { type: 'array', maxItems: MOST_ACTIVITIES, items: ACTIVITY },
