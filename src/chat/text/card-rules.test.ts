@@ -12,7 +12,10 @@ test.each([
   expect(transferCardText(transfer, android)).toMatchObject(card)
 })
 
-test('a voice note that was not understood says so', () => {
-  const voiceNote = { audioDataUrl: 'data:audio/wav;base64,', duration: 2, tone: '' }
-  expect(voiceItemsOf({ role: 'user', content: '[语音]', voiceNote })).toMatchObject([{ transcript: '（没能听清）' }])
+test.each([
+  [undefined, '（没能听清）'],
+  ['网络不太稳', '（没能听清：网络不太稳）'],
+])('a voice note that was not understood says so, and why: %s', (failed, transcript) => {
+  const voiceNote = { audioDataUrl: 'data:audio/wav;base64,', duration: 2, tone: '', failed }
+  expect(voiceItemsOf({ role: 'user', content: '[语音]', voiceNote })).toMatchObject([{ transcript }])
 })

@@ -39,6 +39,7 @@ export const voiceItemsOf = ({
     return voiceMessage ? [voiceMessage] : []
   }
   if (!voiceNote?.audioDataUrl) return []
-  const { audioDataUrl, duration } = voiceNote
-  return [{ audioDataUrl, duration, transcript: content === '[语音]' ? '（没能听清）' : content }]
+  const { audioDataUrl, duration, failed } = voiceNote
+  const unheard = failed ? `（没能听清：${failed}）` : '（没能听清）'
+  return [{ audioDataUrl, duration, transcript: content === '[语音]' ? unheard : content }]
 }
