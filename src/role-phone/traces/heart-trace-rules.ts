@@ -77,9 +77,10 @@ export const readMemo = (answer: string): { title?: unknown; content?: unknown }
 
 /** What the role wrote last, as its model reads it. It may tell of desire. */
 export const lastMemos = ({ phoneMemos = [] }: Character, innocent: boolean): string[] =>
-  (innocent ? [] : phoneMemos)
-    .slice(-4)
-    .map(({ title, content, createdAt }) => `${title}：${cutText(content, 600)}${writtenOn(createdAt)}`)
+  (innocent ? [] : phoneMemos).slice(-4).map(({ title, content, createdAt }) => {
+    const words = cutText(content, 600) + writtenOn(createdAt)
+    return heartTracePreview(content).startsWith(title) ? words : `${title}：${words}`
+  })
 
 export const MEMO_TOOL = 'write_phone_memo'
 

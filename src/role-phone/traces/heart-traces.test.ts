@@ -203,7 +203,7 @@ test('in its own chat a role writes a memo, which its next prompt holds and the 
   expect(lin().heartTraceState).toBeUndefined()
   const prompt = (toolNames: string[], ofChild = false) =>
     rt.prompts.buildChatPrompt('lin', '2026-03-03', { toolNames, ofChild })
-  const memo = '你之前留下的心痕：\n算了 没什么：~~算了~~ 没什么'
+  const memo = '你之前留下的心痕：\n~~算了~~ 没什么'
   expect(prompt(['write_phone_memo'])).toContain(memo)
   // It may tell of desire.
   expect(prompt(['write_phone_memo'], true)).not.toContain(memo)

@@ -70,7 +70,7 @@ export const dailyTraceWindow = ({ time, now, state, messages }: Situation & { t
   )
   if (!lines.some(isOfUser)) return null
   const catchUp = now >= endAt
-  const reason = `每日一记，归属日期 ${key}${catchUp ? '（补记）' : ''}：根据截至这一天的对话记录写下留在心里的片段。不得把之后的事情写进来；旧对话不能冒充当天发生的事情。`
+  const reason = `每日一记，归属日期 ${key}${catchUp ? '（补记）' : ''}：根据截至这一天的对话记录写下留在心里的片段。不得把之后的事情写进来；旧对话不能冒充当天发生的事情`
   return { key, scheduledAt, endAt, messages: dailyContext(lines), catchUp, reason }
 }
 
