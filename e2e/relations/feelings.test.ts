@@ -154,6 +154,31 @@ journey('an adult who is shut out reads why, mends the words, and gets in', 'and
   await page.locator('#desire-body').getByText('你说过「我还没满18岁」').waitFor()
 })
 
+journey('a role that only sounds young opens once the user has answered', 'android', async ({ start }) => {
+  const page = await start()
+  await meet(page, '画家，住在海边')
+  await connect(page)
+  await openFromHome(page)
+  const strip = page.locator('#age-banner')
+  await strip.getByText('照人设，TA 满 18 岁了吗？').waitFor()
+  await openFromInfo(page, 'desire')
+  await page.locator('#desire-body').getByText('所以这里关着').waitFor()
+  await page.locator('#desire-close').click()
+  await strip.getByText('满了').click()
+  await strip.waitFor({ state: 'hidden' })
+  await openFromInfo(page, 'desire')
+  await page.locator('#desire-body').getByText('TA 此刻心里很平静').waitFor()
+
+  await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { prompt: '画家，住在海边' } }))
+  await strip.waitFor()
+  const left = await page.evaluate(async () => {
+    const deleted = window.MorvikAgent.deleteProfile('role0')
+    document.querySelector<HTMLElement>('#age-banner-plain')!.click()
+    return (await deleted).character.prompt
+  })
+  expect(left, 'the card of the next role').not.toContain('画家')
+})
+
 journey('the card shows both layers while there is a server, and no longer', 'android', async ({ start, reach }) => {
   const server = await reach(await startCompanionServer())
   const page = await start()

@@ -16,8 +16,8 @@ import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
  *
  * 1. The role, as described: each whom a card plays is judged alone (`minor-cast-rules`). A child's age or school that
  *    is stated decides, else an adult's age (`minor-signs-rules`), else what a child is called
- *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`). Where no adult's age is stated, its own
- *    model reads the card as well (`runtime/role/own-words.ts`).
+ *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`). Where no age is stated, its own model reads
+ *    the card as well (`runtime/role/own-words.ts`). If only the model finds an adult, the user is asked.
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
  * 4. An open doubt about what he says of his age or how he chats (`child-talk-rules`), until he has answered.
@@ -196,30 +196,38 @@ const isOfCard = (cardAge: CardAge, told: Told[], name: string): boolean =>
   cardAge.card === djb2(cardWithoutAge(told, name))
 
 /** Every save of the settings asks about all roles, and hardly one has changed since. */
-const judged = new Map<string, boolean>()
+const judged = new Map<string, MinorSign | undefined>()
 const MOST_JUDGED = 200
 
-const isDescribedAsMinor = (told: Told[], name: string): boolean => {
+const signAsDescribed = (told: Told[], name: string): MinorSign | undefined => {
   const said = JSON.stringify([name, told])
-  const isMinor = judged.get(said) ?? signInCast(told, name) !== undefined
+  const sign = judged.has(said) ? judged.get(said) : signInCast(told, name)
   if (judged.size >= MOST_JUDGED) judged.clear()
-  judged.set(said, isMinor)
-  return isMinor
+  judged.set(said, sign)
+  return sign
 }
 
 /** Takes a role's character as stored, whatever it holds. */
 export const isMinorCharacter = (character: unknown): boolean => {
   const told = toldOfRole(character)
   const { name, cardAge } = recordOf(character) as Partial<Character>
-  return isDescribedAsMinor(told, textOf(name)) || (cardAge?.isChild === true && isOfCard(cardAge, told, textOf(name)))
+  return !!signAsDescribed(told, textOf(name)) || (cardAge?.isChild === true && isOfCard(cardAge, told, textOf(name)))
 }
 
-/** What the role's own model is to read, once: a card that no rule takes for a child's, and that states no adult's age. */
+/** What the role's own model is to read, once: a card that states neither an adult's age nor a child's. */
 export const cardToRead = (character: Character): string => {
   const { name, cardAge } = character
   const told = toldOfRole(character)
   const isRead = cardAge?.isChild !== undefined && isOfCard(cardAge, told, name)
-  return isRead || isDescribedAsMinor(told, name) ? '' : cardWithoutAge(told, name)
+  const sign = signAsDescribed(told, name)
+  return isRead || (sign && sign.ageOf !== 'role') ? '' : cardWithoutAge(told, name)
+}
+
+/** The card only sounds like a child's, and the role's own model has found an adult. */
+export const isAgeUnclear = (character: Character): boolean => {
+  const { name, cardAge } = character
+  const told = toldOfRole(character)
+  return cardAge?.isChild === false && signAsDescribed(told, name)?.ageOf === 'role' && isOfCard(cardAge, told, name)
 }
 
 /**

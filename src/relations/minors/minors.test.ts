@@ -16,6 +16,7 @@ import CHATS from '../../../dev/personas/chats.json'
 import { answeredMinor, answeredOfAge, toldOwnWords } from './child-hint-rules'
 import { childTalkIn, HEARD } from './child-talk-rules'
 import { closedBecause } from './closed-door-rules'
+import { isAgeUnclear } from './minor-rules'
 import { AGE_QUESTION } from './own-words-rules'
 
 let service: ModelService
@@ -282,6 +283,19 @@ test('a card that tells no age is read by its own model, once, before the role f
   await phone.advance(0)
   expect(await isToldOfMinor('在吗')).toBe(false)
   expect(read.filter((card) => card.includes('黑袍'))).toHaveLength(1)
+})
+
+test('a card that only sounds like a child’s stays shut, and leaves the user to say where its model finds an adult', async () => {
+  const { rt, model, talk } = await startTalk()
+  const isAskedAfter = async (prompt: string, verdict: string) => {
+    model.isChilds = () => ({ text: verdict })
+    rt.roles.patchCharacter('lin', { prompt })
+    expect((await talk.say('在吗')).told, prompt).toContain('【未成年】')
+    return isAgeUnclear(rt.roles.requireRole('lin').character)
+  }
+  expect(await isAskedAfter('画家，住在海边', '3')).toBe(true)
+  expect(await isAskedAfter('画家，奶声奶气', '1')).toBe(false)
+  expect(await isAskedAfter('画家，在读高中', '3'), 'a school that may be a child’s').toBe(false)
 })
 
 test('nobody has talked to a child yet, and it posts, and speaks in a group', async () => {

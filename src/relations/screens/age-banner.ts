@@ -1,10 +1,12 @@
 import { answeredMinor, answeredOfAge, isKept, isOpenDoubt, toldOwnWords } from '#src/relations/minors/child-hint-rules'
 import { quoted } from '#src/relations/minors/closed-door-rules'
+import { isAgeUnclear } from '#src/relations/minors/minor-rules'
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { attempt } from '#src/ui/attempt'
 import { tellIfClosed } from '#src/ui/closed-door'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
+import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
 import { isCallActive, onTalkChanged } from '#src/ui/talk-state'
@@ -23,8 +25,28 @@ const sayOfAge = async () => {
   await tellIfClosed(agent().getSettings().activeProfileId, '还有一处要改')
 }
 
-/** What is to be asked or told; news waits for the end of a call, where nobody would see it. */
-const stripFor = (settings: Settings): Strip | undefined => {
+/** The answer goes into the card, by which the role's own model plays it. */
+const stripForRole = ({ activeProfileId, character }: Settings): Strip | undefined => {
+  if (!isAgeUnclear(character)) return undefined
+  const withAge = (age: string) => ({ prompt: `年龄：${age}\n${character.prompt}` })
+  const grown = withAge('18 岁以上')
+  // Nobody is asked where that would open nothing.
+  if (agent().minorSign(activeProfileId, grown)) return undefined
+  const write = (patch: typeof grown) => async () => {
+    // While one role is being made or deleted, the next is active already: this is not its card.
+    if (agent().getSettings().activeProfileId !== activeProfileId) return
+    await agent().saveSettings({ character: patch })
+    showToast('已写在 TA 的人设开头')
+  }
+  return {
+    text: '照人设，TA 满 18 岁了吗？',
+    quiet: ['还没有', write(withAge('未成年'))],
+    plain: ['满了', write(grown)],
+  }
+}
+
+/** What is to be asked or told of the user; news waits for the end of a call, where nobody would see it. */
+const stripForUser = (settings: Settings): Strip | undefined => {
   const hint = settings.childHint
   if (!hint) return undefined
   const isNews = hint.isPlain && isKept(settings, hint.words)
@@ -51,7 +73,8 @@ const stripFor = (settings: Settings): Strip | undefined => {
 export const startAgeBanner = (): void => {
   let strip: Strip | undefined
   const draw = () => {
-    strip = stripFor(agent().getSettings())
+    const settings = agent().getSettings()
+    strip = stripForUser(settings) ?? stripForRole(settings)
     if (strip) {
       writeText('age-banner-text', strip.text)
       writeText('age-banner-quiet', strip.quiet[0])

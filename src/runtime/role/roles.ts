@@ -70,11 +70,13 @@ export const createRoles = (rt: Runtime): Roles => {
     const memory = withoutBabyAges(memoryText({ memoriesByCharacter, memoryEntries: lines }, roleId), babySystem.babies)
     const persons = describedPersons({ ...role.character, ...draft }, rt.records.settings(), memory)
     const said = JSON.stringify(persons)
-    if (judged.get(roleId)?.said !== said) {
+    // A draft has a place of its own: it is judged in turn with the stored card.
+    const key = draft ? '' : roleId
+    if (judged.get(key)?.said !== said) {
       const sign = findMinorSign(persons)
-      judged.set(roleId, { said, sign, noted: sign ? notedOfUser(persons) : '' })
+      judged.set(key, { said, sign, noted: sign ? notedOfUser(persons) : '' })
     }
-    return judged.get(roleId)
+    return judged.get(key)
   }
   const minorSign: Roles['minorSign'] = (roleId, draft) => judge(roleId, draft)?.sign
 
