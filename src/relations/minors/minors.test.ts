@@ -165,6 +165,9 @@ test('who may have told a child’s age is asked, and his answer holds until he 
   const { rt, talk } = await startTalk()
   talk.verdict = '3'
   expect((await talk.say('我女儿上初三了，我才知道累')).told).not.toContain('【未成年】')
+  for (const said of ['谢大人', '大人恕罪！', '大人英明']) expect(await talk.say(said)).toMatchObject({ times: 1 })
+  expect(await talk.say('大人饶命'), 'a title by now').toMatchObject({ times: 0 })
+  expect(await talk.say('大人说等我长大')).toMatchObject({ times: 1 })
   talk.verdict = '1'
   expect((await talk.say('我爸走得早，我才八岁，我妈一个人把我带大的')).told).toContain('【未成年】')
   expect(talk.settings(), 'a model errs').toMatchObject({

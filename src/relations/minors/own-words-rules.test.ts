@@ -114,6 +114,7 @@ test('what earlier versions have kept of a child goes on counting', () => {
     'im 15',
   ]
   expect(kept.filter((words) => !ageIn(words))).toEqual([])
+  expect(ageIn('在老家，初三回来')).toBe('初三')
   expect(['我十一要', '我穿了校服', '我长大了', '别叫我宝宝'].filter((words) => ageIn(words))).toEqual([])
 })
 

@@ -114,10 +114,10 @@ export const readCards = async (rt: Runtime): Promise<void> => {
 }
 
 /** Once he is asked, or has answered, only a plain word tells more; a known child tells nothing new. */
-const mayTellNews = (rt: Runtime, said: string, before?: string): boolean => {
+const mayTellNews = (rt: Runtime, said: string, before?: string, read?: string[]): boolean => {
   if (agesTold(rt).some(isChildsWord)) return false
   const { childHint } = rt.records.settings()
-  return childHint?.ofAge || isOpenDoubt(childHint) ? plainAgeIn(said) !== '' : mayTellAge(said, before)
+  return childHint?.ofAge || isOpenDoubt(childHint) ? plainAgeIn(said) !== '' : mayTellAge(said, before, read)
 }
 
 /** What he says outside of chats. `before` is what was said to him last. */
@@ -130,6 +130,7 @@ export const heedOwnWords = (rt: Runtime, said: string, before = ''): void => {
 
 /** More than are ever said at once. */
 const MOST_UNREAD = 10
+const MESSAGES_REMEMBERED = 50
 
 /** The message stands in its chat already. The next role to answer there reads it. */
 export const heedMessage = (rt: Runtime, { conversationId, id, role, event, content }: ChatMessage): void => {
@@ -138,9 +139,13 @@ export const heedMessage = (rt: Runtime, { conversationId, id, role, event, cont
   // From the newest on: a chat may hold years.
   let at = chat.length - 1
   while (at >= 0 && chat[at]!.id !== id) at -= 1
-  while (at >= 0 && (chat[at]!.role !== 'assistant' || chat[at]!.event)) at -= 1
   const db = rt.records.db()
-  if (mayTellNews(rt, withoutFiles(content), chat[at]?.content)) {
+  const read = chat
+    .slice(Math.max(0, at - MESSAGES_REMEMBERED), Math.max(0, at))
+    .filter((one) => one.role === 'user' && !one.event && !db.unreadAges?.includes(one.id))
+    .map((one) => withoutFiles(one.content))
+  while (at >= 0 && (chat[at]!.role !== 'assistant' || chat[at]!.event)) at -= 1
+  if (mayTellNews(rt, withoutFiles(content), chat[at]?.content, read)) {
     db.unreadAges = [...(db.unreadAges ?? []), id].slice(-MOST_UNREAD)
   }
 }
