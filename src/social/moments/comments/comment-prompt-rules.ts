@@ -1,7 +1,7 @@
 import { linesByDay, weekdayStamp } from '#src/agent/history/message-text-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { RoleProfile } from '#src/runtime/types'
-import { TOLD_BEFORE } from '../../groups/group-prompt-rules'
+import { CUES, TOLD_BEFORE } from '../../groups/group-prompt-rules'
 import type { Moment, MomentComment } from '../../types'
 import { isServerMoment, picturesOf } from '../moment-rules'
 import { hasOutsiders, OUTSIDERS_NOTE, realReadersNote } from '../outsider-rules'
@@ -77,19 +77,21 @@ const voiceNote = ({ voice, content }: Moment): string =>
     ? `（这是一条**语音**动态，TA 是用声音发的；语音里说的是：「${cutText(voice.text || content, 200)}」。可以像听到了一样回应语气和情绪，但不要说"我听不了语音"）`
     : ''
 
-export const commentQuestion = ({ moment, roleName, userName, authorName, calledOn, now }: CommentScene): string => {
+export const commentQuestion = (scene: CommentScene): string => {
+  const { moment, role, roleName, userName, authorName, calledOn, now } = scene
   const inPerson = moment.authorId === 'user' ? '(本人)' : ''
   const line = ({ authorId, authorName, replyToName, content }: MomentComment) =>
     `${authorName}${authorId === 'user' ? '(本人)' : ''}${replyToName ? `（回复${replyToName}）` : ''}: ${content}`
   const post = `「${authorName}」${inPerson}发了朋友圈：${moment.content}${pictureNote(picturesOf(moment).length)}${voiceNote(moment)}`
   const ofUser = latestUserComment(moment)
+  const last = moment.comments[moment.comments.length - 1]
   return linesOf([
     `现在是${weekdayStamp(now)}。`,
     ...linesByDay([moment], now, () => post),
     moment.comments.length > 0 && '评论区（从上到下）：',
     ...linesByDay(moment.comments, moment.createdAt, line),
     ofUser && `注意：${userName} 本人刚刚说了「${ofUser.content}」，优先回应 TA。`,
-    calledOn && '有人刚点名 @ 了你，记得回应。',
+    calledOn ? '有人刚点名 @ 了你，记得回应。' : last?.authorId === role.id && CUES.self,
     `轮到你（${roleName}）：接一条评论，或输出 PASS。`,
   ])
 }

@@ -6,6 +6,7 @@ import { createRolePlay } from '#dev/services/model/play/role-play'
 import { createRuntime } from '#src/app/create-runtime'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { DAY_MS } from '#src/runtime/basics/date-rules'
+import { CUES } from '../../groups/group-prompt-rules'
 import type { Moment } from '../../types'
 import { createMomentsMembers } from '../moments-members'
 import { isDuplicateComment, namesCalled, readCommentReply } from './comment-rules'
@@ -166,7 +167,7 @@ describe('comment rounds', () => {
     expect(rt.moments.findMoment(id)).toMatchObject({ likes: ['lin'], unheard: true })
   })
 
-  it('give a role one spoken comment, and one more for each of the user', async () => {
+  it('give a role one spoken comment, and one more for each of the user; it knows when nobody has answered', async () => {
     const { rt, agent, model, settled } = await startWithMoments({ su: { momentsMuted: true } })
     const create = async () => ({ audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 })
     rt.controllers.registerVoiceMessageController({ isReady: () => true, create })
@@ -174,6 +175,7 @@ describe('comment rounds', () => {
     const moment = await settled(await agent.postUserMoment('早'))
     await settled(await agent.addMomentComment(moment.id, '再说一句'))
     expect(moment.comments.map(({ voice }) => voice?.duration ?? 0)).toEqual([2, 0, 0, 0, 2, 0])
+    expect(model.asked.map(({ message }) => message.includes(CUES.self))).toEqual([false, true, true, false, true])
   })
 
   it('come to life with the practice model, and to rest', async () => {
