@@ -156,6 +156,21 @@ describe('the scheduler of the phone', () => {
     )
   })
 
+  test('knows what the user has posted these two days, unless it is hidden from it', async () => {
+    const post = (authorId: string, content: string, date: string, hiddenFromIds: string[] = []) => ({
+      ...{ id: content, authorId, content, hiddenFromIds, createdAt: Date.parse(date) },
+    })
+    const moments = [
+      post('user', '出院了', '2026-03-02T08:00:00+08:00'),
+      post('user', '备婚', '2026-03-02T08:00:00+08:00', ['lin']),
+      post('user', '住院', '2026-02-20T08:00:00+08:00'),
+      post('user', '', '2026-03-02T08:00:00+08:00'),
+      post('su', '早', '2026-03-02T08:00:00+08:00'),
+    ]
+    const [lin] = buildProactiveProfiles((await open({}, {}, { moments })).rt)
+    expect(lin?.system).toMatch(/\n【TA 最近发的朋友圈】.*\n- 出院了（写于2026年3月2日 周一）$/)
+  })
+
   test('knows since when nobody has answered', async () => {
     const says = (role: string, date: string) => ({
       ...{ id: date, conversationId: 'c', characterId: 'lin', role, content: '明早六点楼下等你' },

@@ -1,4 +1,5 @@
-import { weekdayStamp } from '#src/agent/history/message-text-rules'
+import { weekdayStamp, writtenOn } from '#src/agent/history/message-text-rules'
+import { shortLine } from '#src/agent/prompt/prompt-row-rules'
 import { WHOSE_WORDS } from '#src/agent/prompt/user-context-rules'
 import type { ChatMessage, Conversation } from '#src/agent/types'
 import { decorateAnniversary } from '#src/journal/anniversary-rules'
@@ -11,6 +12,7 @@ import { cutText } from '#src/runtime/basics/text-rules'
 import { addressRule, personaOf, profileTexts, promptUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { RoleProfile } from '#src/runtime/types'
+import { existsFor } from '#src/social/moments/moment-rules'
 import { lastWords } from '../briefing-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
 import { bracketTimeStamp, proactiveInterval } from './scheduler-rules'
@@ -54,6 +56,18 @@ const agreedText = (rt: Runtime, roleId: string): string => {
   )
 }
 
+/** It may have written below them, and would ask what stands there. */
+const postedText = (rt: Runtime, role: RoleProfile): string => {
+  const since = rt.phone.clock.now() - 2 * DAY_MS
+  const posts = rt.moments
+    .shownMoments()
+    .filter((post) => post.authorId === 'user' && post.content && post.createdAt > since && existsFor(post, role))
+  return section(
+    '【TA 最近发的朋友圈】你看过了：别再问上面说过的事。',
+    posts.map(({ content, createdAt }) => `- ${shortLine(content, 100)}${writtenOn(createdAt)}`).join('\n'),
+  )
+}
+
 /** The role's own lines bear no time: without an answer for weeks, it would go on as if it were one morning. */
 const lastSpokenText = (history: ChatMessage[]): string => {
   const lastOf = (speaker: ChatMessage['role']) =>
@@ -84,6 +98,7 @@ const systemText = (rt: Runtime, role: RoleProfile, history: ChatMessage[], conv
     section(`【共同记忆】${WHOSE_WORDS}`, sharedMemory.enabled ? cutText(sharedMemory.content, 6000) : ''),
     daysAheadText(rt, role.id),
     agreedText(rt, role.id),
+    postedText(rt, role),
     lastSpokenText(history),
     longing,
     // The scheduler asks the model by itself, past the place where the app's own calls get this rule.
