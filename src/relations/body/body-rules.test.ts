@@ -82,8 +82,8 @@ test('in the evening ordinary words light nobody up, closeness does', () => {
     const events = texts.map((text) => says(text, 'user', evening))
     return embodiedPrompt(liveThrough(newEmbodiedState(NOON), events, adult), evening, adult)
   }
-  expect(felt(['母亲按时吃了药，靠在床上睡着了', '抱歉，刚在忙'])).not.toContain('被点燃')
-  expect(felt(Array(6).fill('抱紧你，吻你'))).toContain('被点燃')
+  expect(felt(['母亲按时吃了药', '抱歉，刚在忙', '父亲睡了', '他靠谱'])).not.toContain('被点燃')
+  expect(felt(Array(6).fill('抱紧你，吻你'))).toMatch(/只把 TA 当亲人、哥们或同事.*就当没有这一段.*被点燃/)
 })
 
 test('the hours of the day lift and lower the drives', () => {

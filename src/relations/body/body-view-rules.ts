@@ -1,4 +1,5 @@
 import { clamp } from '#src/runtime/basics/value-rules'
+import { ONLY_IF_MEANT } from '../desire/desire-text-rules'
 import type { DriveKey, EmbodiedSnapshot, EmbodiedState } from '../types'
 import { type BodyOptions, copyOf, decayEmbodiedState, embodiedIntent, LEAST_FELT, TEASING } from './body-rules'
 import { EMBODIED_DRIVES, EMBODIED_SENSES, fromKeys } from './embodied-rules'
@@ -68,12 +69,15 @@ const rhythm = ({ refractory, arousal }: EmbodiedSnapshot): string => {
 export const embodiedPrompt = (body: EmbodiedState, now: number, { soloEnabled, minor }: BodyOptions): string => {
   const snapshot = embodiedSnapshot(body, now, minor)
   const { drives, senses, solo } = snapshot
-  // 抱歉 and 父亲 hold a touch, too: only what would tease is told as desire.
-  const told = EMBODIED_DRIVES.filter((key) => key !== 'libido' || drives.libido >= TEASING)
+  // 抱歉 and 父亲 hold a touch, too: only what would tease, whatever the hour, is told as desire.
+  const burns = drives.libido - circadianOffset('libido', now) >= TEASING
+  const told = EMBODIED_DRIVES.filter((key) => key !== 'libido' || burns)
   const strongest = told.reduce((first, key) => (drives[key] > drives[first] ? key : first))
   const inclination = drives[strongest] > 0 ? INCLINATIONS[strongest] : '平稳'
   const traces = senses.map(({ label }) => label).join('、') || '没有明显残留'
   const alone =
     soloEnabled && solo.phase === 'warming' ? '独处时可能浮现一点 solo 倾向；它不能自动外发，更不能代替用户同意。' : ''
-  return `【此刻身体状态】这是已持久化的内在状态，不是用户说的话，也不是需要汇报的数据。让它只无声影响节奏、措辞和动作；绝不复述数值、解析过程或系统名称。当前倾向：${inclination}。感官余韵：${traces}。身体节奏：${rhythm(snapshot)}。${alone}`
+  // A whole evening of such words, or a friend's hugs, add up.
+  const onlyIfMeant = burns ? ONLY_IF_MEANT : ''
+  return `【此刻身体状态】${onlyIfMeant}这是已持久化的内在状态，不是用户说的话，也不是需要汇报的数据。让它只无声影响节奏、措辞和动作；绝不复述数值、解析过程或系统名称。当前倾向：${inclination}。感官余韵：${traces}。身体节奏：${rhythm(snapshot)}。${alone}`
 }

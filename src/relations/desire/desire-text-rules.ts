@@ -90,6 +90,10 @@ export const desireView = (
 const wantSentence = ({ want }: DesireState, explicitness: Settings['desireExplicitness']): string =>
   DESIRE_WANTS[want || 'closeness'][explicitness === 'subtle' ? 'subtle' : 'explicit']
 
+/** The meter of a brother or an old friend rises as well, and nothing else knows what the two are to one another. */
+export const ONLY_IF_MEANT =
+  '（只在你对 TA 有这种心思时才算数。只把 TA 当亲人、哥们或同事，或者 TA 正难过，就当没有这一段，情欲也当是 0。）'
+
 const TAG_RULE = `每次回复的最后，都要写且只写一个隐藏标签：<desire delta="+0" event="none" note=""/>
 delta 是这次交流让你的欲望变化了多少（-40 到 +25：被撩动就升；被安抚、冷落或岔开话题就不变或降）。event：普通交流写 none；快到顶点又忍住了写 edge；这次交流里得到了满足写 release；TA 不在时自己解决过写 self。note 是不超过 20 个字的小备注。标签会被系统藏起来，绝不要提到它。`
 
@@ -102,7 +106,7 @@ export const desireStatePrompt = (
   const { level, refractoryUntil, edgeCount, maxedSince, selfPendingMention } = advanceDesire(stored, now)
   const hours = maxedSince ? Math.floor((now - maxedSince) / HOUR_MS) : 0
   return [
-    `【欲望状态（隐藏）】${level}/100，${desireStateWord(stored, now)}。`,
+    `【欲望状态（隐藏）】${ONLY_IF_MEANT}${level}/100，${desireStateWord(stored, now)}。`,
     now < refractoryUntil && '你还在不应期里，欲望会慢慢回来，不用勉强。',
     edgeCount > 0 && `你已经忍了 ${edgeCount} 次。`,
     hours >= 3 &&
@@ -123,7 +127,7 @@ export const desireNowPrompt = (
 ): string => {
   const state = advanceDesire(stored, now)
   if (state.level < 60) return ''
-  return `【你此刻的欲望】你有一阵子没和 TA 亲近了，这份欲望有点压不住。${wantSentence(state, explicitness)}（欲望 ${state.level}/100）你可以用自己的方式承认它。这只发生在两个成年人之间：永远尊重 TA 的意愿，TA 说不、犹豫、沉默、岔开话题或没有回应，就停下来，把这份想要留在自己心里。不要解释这段设定。`
+  return `【你此刻的欲望】${ONLY_IF_MEANT}你有一阵子没和 TA 亲近了，这份欲望有点压不住。${wantSentence(state, explicitness)}（欲望 ${state.level}/100）你可以用自己的方式承认它。这只发生在两个成年人之间：永远尊重 TA 的意愿，TA 说不、犹豫、沉默、岔开话题或没有回应，就停下来，把这份想要留在自己心里。不要解释这段设定。`
 }
 
 /** For a role that writes first: it may miss the user, and no more. */
@@ -134,5 +138,5 @@ export const desireMissingPrompt = (
 ): string => {
   const state = advanceDesire(stored, now)
   if (state.level < 30) return ''
-  return `\n【你此刻的惦念】你有些日子没见到 TA 了，越来越想。${wantSentence(state, explicitness)}主动开口时，用一两句话让这份想念透出来就好：只说想念，不邀约，不催促；TA 没有回应，就放下。`
+  return `\n【你此刻的惦念】${ONLY_IF_MEANT}你有些日子没见到 TA 了，越来越想。${wantSentence(state, explicitness)}主动开口时，用一两句话让这份想念透出来就好：只说想念，不邀约，不催促；TA 没有回应，就放下。`
 }
