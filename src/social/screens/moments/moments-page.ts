@@ -35,6 +35,8 @@ export const createMomentsPage = () => {
     look.applyMomentsPageLook()
     render(pageHtml(readPeople()), selectElement('#mp-content')!)
     requestAnimationFrame(followScroll)
+    // Each time: the app may end while the page is open.
+    if (!momentsAuthorFilter && !document.hidden) markMomentsRead()
   }
 
   /** Past the cover the head gets paper behind it, and below a reader who has set off a screenful of cards waits. */
@@ -131,9 +133,7 @@ export const createMomentsPage = () => {
       showOverlay(PAGE, { isPlace: true, hidden, back: () => menu.close() || feed.closeMenu() || composer.putAway() })
       draw()
       scrollToTop()
-      if (roleId) return
-      markMomentsRead()
-      if (agent().serverMomentsEnabled()) void refreshFromServer()
+      if (!roleId && agent().serverMomentsEnabled()) void refreshFromServer()
     },
   }
 }
