@@ -127,7 +127,7 @@ journey('whoever comes back and writes at once gets one answer, which knows of i
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: [{ content: '我去忙了' }] }])
   await connect(page, service)
-  service.script(to('突然想起用户', { text: '忽然想你了', breaks: 'silence' }))
+  service.script(to('系统事件', { text: '忽然想你了', breaks: 'silence' }))
   // Not sooner: the start looks for itself what is due.
   await page.evaluate(() => window.MorvikAgent.saveSettings({ character: { nextProactiveAt: 1 } }).then(() => {}))
   await comeBack(page)

@@ -112,6 +112,20 @@ test.each<[string, (rt: Runtime, conversationId: string, messageId: string) => P
   expect(await storedLines('lin')).not.toContain('主动消息')
 })
 
+test('whose answer was lost gets that, and nothing out of the blue', async () => {
+  const { rt, phone, model } = await startWithRoles()
+  const { usual } = model
+  model.usual = () => ({ error: { status: 400, message: 'no' } })
+  await expect(phone.finish(rt.turns.chatStream({ message: '位子留了没' }))).rejects.toThrow()
+  model.usual = usual
+  for (let time = 0; time < 2; time++)
+    await phone.finish(rt.proactive.proactiveReply({ ...request, eventLabel: '主动消息' }))
+  expect(model.asked.slice(-2).map(({ message }) => message)).toEqual([
+    expect.stringContaining('你还没有回。'),
+    expect.stringContaining('你想起了她。'),
+  ])
+})
+
 test('a role that has done something unasked tells of it, whatever the user writes meanwhile', async () => {
   const { rt, phone, model, holdAnswer, storedLines } = await startWithRoles({
     platform: 'android',

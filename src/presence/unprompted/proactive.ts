@@ -2,7 +2,7 @@ import { historyWindow } from '#src/agent/history/history-window-rules'
 import { endIfHungUp } from '#src/agent/model/model-error-rules'
 import { spokenText } from '#src/agent/model/silence-rules'
 import { summaryBlock } from '#src/agent/summary/compaction-rules'
-import { lastingDeeds, withDeeds } from '#src/agent/turn/unanswered-rules'
+import { isUnanswered, lastingDeeds, withDeeds } from '#src/agent/turn/unanswered-rules'
 import type { CallMessage, ChatStreamCallbacks, ToolContext, ToolExecution } from '#src/agent/types'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { shortText, textOf } from '#src/runtime/basics/value-rules'
@@ -45,6 +45,9 @@ export interface Proactive {
 
 /** Nobody has said anything that a link could answer, and what the role has read may want one. */
 const ONLY_IN_ANSWERS = 'open_link'
+
+/** The answer was lost with the app or the network. Anything else would stand in its place. */
+const ANSWER_FIRST = '用户最后发来的，你还没有回。现在回它'
 
 export const createProactive = (rt: Runtime): Proactive => {
   /** What ends the reply that is being written in a chat. */
@@ -139,17 +142,17 @@ export const createProactive = (rt: Runtime): Proactive => {
 
   const generateProactiveReply = async (
     place: ToolContext,
-    request: ProactiveRequest,
+    given: ProactiveRequest,
     callbacks: ChatStreamCallbacks,
   ): Promise<ProactiveResult> => {
     const { conversationId } = place
     requirePlace(place)
     callbacks.onConversation?.(conversationId)
+    const chat = rt.conversations.conversationMessages(conversationId)
+    const owesAnswer = given.eventLabel === OUT_OF_THE_BLUE && isUnanswered(chat.at(-1))
+    const request = owesAnswer ? { ...given, instruction: ANSWER_FIRST } : given
     const occasion = instructedOccasion(request.instruction, request.eventLabel)
-    const messages = [
-      ...rt.conversations.conversationMessages(conversationId),
-      { role: 'user' as const, event: true, ...occasion, createdAt: rt.phone.clock.now() },
-    ]
+    const messages = [...chat, { role: 'user' as const, event: true, ...occasion, createdAt: rt.phone.clock.now() }]
     // Whoever closes the page meanwhile would find a heading without a message.
     const comesWithWords = request.voiceCall || occasion.eventLabel === OUT_OF_THE_BLUE
 

@@ -23,6 +23,7 @@ const openApp = async (options?: RolesOptions, before = (_app: ReturnType<typeof
   const screens = {
     runProactiveReply,
     chatIsBusy: vi.fn(() => false),
+    replyInFlight: vi.fn(() => false),
     showArrivals: vi.fn(async () => {}),
     showGuardToast: vi.fn(async () => {}),
     openConversation: vi.fn(async (_id: string) => {}),
@@ -64,6 +65,15 @@ test('the first start only draws a time; when it has come the role writes once, 
   expect(screens.showArrivals).toHaveBeenCalledOnce()
   expect(hoursLeft('lin')).toBeGreaterThan(3.9)
   expect(rt.roles.requireRole('su').character.nextProactiveAt).toBe(0)
+})
+
+test('nothing out of the blue comes between what the user has just written and its answer', async () => {
+  const { stayAway, storedLines, screens } = await openApp()
+  screens.replyInFlight.mockReturnValue(true)
+  await stayAway(9 * HOUR_MS)
+  screens.replyInFlight.mockReturnValue(false)
+  await stayAway(HOUR_MS)
+  expect(await storedLines('lin')).toEqual([])
 })
 
 test.each<[string, RolesOptions]>([

@@ -150,7 +150,8 @@ export const writeOutOfTheBlue: Step = async () => {
   if (character.nextProactiveAt > now) return false
   // Drawn before the model is asked: by the time it has answered, another role may be the active one.
   await agent().saveSettings({ character: { nextProactiveAt: drawProactiveTime(settings, now, phone().random()) } })
-  if (!character.nextProactiveAt || !provider.apiKey) return false
+  // Whoever is being answered has come first: it would stand between the words and their answer.
+  if (!character.nextProactiveAt || !provider.apiKey || pages.replyInFlight()) return false
   await pages.runProactiveReply(
     '你突然想起用户，主动开口说点什么——可以是刚想到的一件小事、一句关心，也可以就是单纯想聊聊，符合你的人设、口语化、一两句就好，不用铺垫太多',
     OUT_OF_THE_BLUE,
