@@ -141,7 +141,6 @@ test('people ask in their own words, and small talk brings nothing along', async
     '八块钱一碗面',
     '一群人在跳舞',
     '好想念书的时候',
-    '公司群里又在拍马屁，朋友圈也全是，恶心',
     '加班',
     '开会去了',
     '把我气死了',

@@ -1,6 +1,5 @@
 import type { LocalTool } from '#src/agent/tools/local-tool-rules'
 import { namesAnother } from '#src/agent/tools/role-name-rules'
-import { recentUserText } from '#src/agent/tools/turn-choice-rules'
 import type { Settings } from '#src/runtime/types'
 
 /** What brings the tools of groups into a turn, and those for breaking with a role. */
@@ -13,5 +12,5 @@ export const PHONE_CHAT_WORDS = /小手机|手机密码|解锁密码|私聊|和.
 /** Who wants a role fetched, told something or shut out names it, whatever the other words are. */
 export const aboutRoles =
   (settings: () => Settings, ...words: RegExp[]): LocalTool['inTurn'] =>
-  (wanted, messages, { roleId }) =>
-    words.some((one) => one.test(wanted)) || namesAnother(settings(), roleId, recentUserText(messages))
+  (wanted, _messages, { roleId }) =>
+    words.some((one) => one.test(wanted)) || namesAnother(settings(), roleId, wanted)

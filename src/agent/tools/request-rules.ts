@@ -1,19 +1,3 @@
-/** What is no longer may ask for a thing by its name alone: "语音！" */
-const SHORT = 15
-/** "九点提醒我抢票", "三点去接孩子，我老是忘" */
-const TO_ROLE = /[你您咱]|[帮给替跟陪让叫喊醒]我|提醒|闹钟|一下|忘|记[一录]|点[进开这]|\w\.\w{2}/
-/** "附近有没有药店" */
-const QUESTION = /[?？吧呗嘛吗哪啥]|什么|多[少久]|(.)[不没]\1/
-/** "新头像换好了，快去捧场" */
-const ORDER = /(?:^|[\s，,。！!])[快去把给拉发叫删先记写加]/
-/** An appointment is told, not asked for: "面试改到周五上午十点" */
-const PLAN = /[明后]天|周[一二三四五六日天]|[\d一二三四五六七八九十]号/
-const ENGLISH = /[a-z] [a-z]/i
-
-/** Most people tell of their day. Then what they mention is no business of a tool. */
-export const asksForSomething = (text: string): boolean =>
-  text.length <= SHORT || [TO_ROLE, QUESTION, ORDER, PLAN, ENGLISH].some((signs) => signs.test(text))
-
 /** To be given something, whatever it is: "给我看看", "再来一张". "我给你按按", told the other way round, offers nothing. */
 const REQUEST =
   /(?:^|[\s，,。！!？?~…]|[快再来能请烦以宝呀吧嘛])[给帮让带]我|[给让]我(?:看|听|瞧|读|念|瞅|个|来)|[发来开唱叫喊录整甩换念](?:一?[个张段句声]|一下)|\b(?:me|please)\b/i

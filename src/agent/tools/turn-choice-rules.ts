@@ -2,7 +2,7 @@ import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { oneLine } from '#src/runtime/basics/text-rules'
 import type { CallMessage, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
-import { acceptedOffer, asksForSomething } from './request-rules'
+import { acceptedOffer } from './request-rules'
 
 const newestOfUser = (messages: CallMessage[]): CallMessage | undefined =>
   messages.filter(({ role }) => role === 'user').pop()
@@ -20,10 +20,6 @@ const joined = (texts: string[]): string => texts.join('\n').trim().slice(-1200)
 
 export const recentUserText = (messages: CallMessage[]): string => joined(saidLately(messages).map(wordsOf))
 
-/** The app writes the words that go with a card. */
-const isWish = (message: CallMessage): boolean =>
-  Boolean(message.transfer || message.cityCard || message.journal) || asksForSomething(wordsOf(message))
-
 /** What the role had said when the user wrote last. */
 const answeredReply = (messages: CallMessage[]): string => {
   const roles = messages.map(({ role }) => role)
@@ -35,7 +31,7 @@ const answeredReply = (messages: CallMessage[]): string => {
 /** What the user wants of the role: by a last message, or by taking up an offer. A role that goes on by itself may, too. */
 const wishes = (messages: CallMessage[]): string => {
   const answer = newestOfUser(messages)?.event ? '' : lastUserText(messages)
-  return joined([...saidLately(messages).filter(isWish).map(wordsOf), acceptedOffer(answeredReply(messages), answer)])
+  return joined([...saidLately(messages).map(wordsOf), acceptedOffer(answeredReply(messages), answer)])
 }
 
 /** The tools that matter in every exchange, those that the user may want, and those that the user names. */
