@@ -57,14 +57,13 @@ test.each([
   ['ios', '一起写手账', 'notes_create notes_list'],
   ['web', '一起写手账', ''],
   ['web', '陪我下盘棋', 'game_start game_guess'],
-  ['web', '别忘了', 'reminder_create reminders_list calendar_event_create calendar_events_list'],
   ['web', '零花钱呢', 'set_wallet_balance view_user_alipay_balance transfer_to_user'],
   ['web', '试试朗读文字，再 WEB_SEARCH', 'voice_speak web_search'],
 ] as const)('on %s, %s brings along: %s', async (platform, content, along) => {
   const { offeredFor } = await openTurns(platform)
   const always = names(`
     memory_save view_user_affection adjust_user_affection update_emotion_state express_affectionate_action
-    get_local_time update_signature`)
+    get_local_time update_signature reminder_create reminders_list calendar_event_create calendar_events_list`)
   always.push(
     ...(platform === 'web'
       ? ['add_map_place', 'mark_place_visit']
@@ -82,18 +81,6 @@ test('people ask in their own words, and small talk brings nothing along', async
   rt.records.settings().periodTracker.shareWithAi = true
   rt.records.settings().aiPhoneEnabled = true
   const asked: Record<string, string[]> = {
-    reminder_create: [
-      '半小时后叫醒我',
-      '帮我记着周三打疫苗',
-      '我三点要吃药，你盯着点',
-      '明天一定把我弄起来',
-      '定个七点的',
-      '打个电话给我',
-      '15分钟后提醒我下楼拿外卖',
-      '我先去洗澡，四十分钟后提醒我把面膜从冰箱拿出来',
-      '设个七点的闹钟，要赶早班飞机去上海开会',
-      'dentist on wednesday',
-    ],
     post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
     transfer_to_user: ['给我100块', '借两百', '发我五十', '把钱还我', '怎么还没收'],
     notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥', '再写一页'],
@@ -115,12 +102,6 @@ test('people ask in their own words, and small talk brings nothing along', async
       '给我念一遍',
       '说句晚安，要用说的',
       '开车呢看不了字，你直接说',
-    ],
-    calendar_event_create: [
-      '我明天有什么事吗',
-      '看看我哪天有空',
-      '周六上午牙医，写上',
-      '元宵节要回家吃饭，帮我加到日程里',
     ],
     reveal_phone_passcode: ['手机给我看看', '打不开啊'],
     get_current_location: ['我迷路了', '最近的地铁站在哪', '我坐过站了吧', '今天要带伞吗'],
@@ -173,9 +154,7 @@ test('whoever takes up an offer gets what was offered', async () => {
     )
   const usual = await offeredFor('你好')
   const accepted: [string, string, string][] = [
-    ['要不要我叫你起床？', '好呀', 'reminder_create'],
     ['想喝奶茶吗？我给你转点钱。', '嗯嗯', 'transfer_to_user'],
-    ['牙医是周四对吧，我给你记到日历里？', 'sure', 'calendar_event_create'],
     ['我可要发朋友圈炫耀了哦', '发吧', 'post_moment'],
     ['我新存了一张小狗的表情包。要不要看？', '发来', 'send_saved_sticker'],
     ['那我以后叫你小月亮。', '好呀，那你不许这么叫别人', 'set_user_remark'],
@@ -184,15 +163,15 @@ test('whoever takes up an offer gets what was offered', async () => {
   const chatty =
     '要不我给你转点钱，你去买点好吃的？我一会儿到家，先把湿衣服换了，再给你打电话，听你说说今天都干了什么。'
   expect(await answered([chatty], '好呀')).toContain('transfer_to_user')
-  expect(await answered(['要不要我叫你起床？'], '好呀', says('assistant', '好，那'))).toContain('reminder_create')
+  expect(await answered(['我给你转点钱？'], '好呀', says('assistant', '好，那'))).toContain('transfer_to_user')
   expect(await answered(['我给你转点钱？', '外面风好大。'], '可以啊')).toContain('transfer_to_user')
 
   const event = {
     ...says('user', '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。）'),
     event: true,
   }
-  const goesOn = [says('user', '睡啦'), says('assistant', '明早要不要我叫你？'), event]
-  expect(await rt.toolList.toolNamesForTurn(goesOn, context)).toContain('reminder_create')
+  const goesOn = [says('user', '睡啦'), says('assistant', '明早要不要我给你转点钱？'), event]
+  expect(await rt.toolList.toolNamesForTurn(goesOn, context)).toContain('transfer_to_user')
   expect(
     await rt.toolList.toolNamesForTurn([event, says('assistant', '还在忙吗'), says('user', '刚下班')], context),
   ).toEqual(usual)

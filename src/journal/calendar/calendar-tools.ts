@@ -2,8 +2,7 @@ import { BY_OTHERS, displaySpan, displayTime, inputSchema, type LocalTool } from
 import { localToday, weekdayOf } from '#src/runtime/basics/date-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { CalendarEvent } from '#src/runtime/types'
-import { listCalendarEvents, saveCalendarEvent } from './calendar'
-import { AFTER_MIDNIGHT, mayWantReminder } from './time-words-rules'
+import { AFTER_MIDNIGHT, listCalendarEvents, saveCalendarEvent } from './calendar'
 
 const time = (description: string) => ({ type: 'string', description: `${description}，带时区的 ISO 8601` })
 
@@ -43,7 +42,7 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         },
         ['title', 'startAt'],
       ),
-      inTurn: mayWantReminder,
+      inTurn: () => true,
       // A reply that is made anew would make it a second time.
       async run(input, { roleId }) {
         const saved = await saveCalendarEvent(rt, input, roleId, { once: true })
@@ -63,7 +62,7 @@ export const createCalendarTools = (rt: Runtime): LocalTool[] => {
         startAt: time('从什么时候查起，不填就是一天前'),
         endAt: time('查到什么时候，不填就是 90 天后'),
       }),
-      inTurn: mayWantReminder,
+      inTurn: () => true,
       // Invitations of strangers lie in the phone's own calendar too.
       async run(input, { roleId }) {
         const listed = await listCalendarEvents(rt, input, roleId)

@@ -16,6 +16,9 @@ export interface SavedEvent {
   confirmation: string
 }
 
+/** Who is still awake lives in the day before, and models count from the date. */
+export const AFTER_MIDNIGHT = '过了零点还没睡的人说“明天”，多半是指天亮后的今天，拿不准就问'
+
 const MOST_EVENTS = 300
 
 /** A day, or a time of it, without a zone: it is meant where the phone is. */

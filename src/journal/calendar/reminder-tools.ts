@@ -6,9 +6,8 @@ import { within } from '#src/runtime/basics/within'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Reminder } from '#src/runtime/types'
 import { addEntry } from '../add-entry'
-import { parseTimeArg } from './calendar'
+import { AFTER_MIDNIGHT, parseTimeArg } from './calendar'
 import { cancelInBrowser, isAhead, notifyReminder } from './reminder-notices'
-import { AFTER_MIDNIGHT, mayWantReminder } from './time-words-rules'
 
 type NoticeOutcome = { ok: true } | { ok: false; reason: string }
 
@@ -62,7 +61,8 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
       ['title', 'at'],
     ),
     needs: ['title'],
-    inTurn: mayWantReminder,
+    // People ask for it in more words than any list knows. Not 'always': a small model would lose these first.
+    inTurn: () => true,
     async run(input, { roleId }) {
       // Nobody wants to be reminded of a day at its midnight.
       const time = isDateText(input.at) ? `${input.at} 08:00` : input.at
@@ -84,7 +84,7 @@ export const createReminderTools = (rt: Runtime): LocalTool[] => [
     title: '查看提醒',
     description: '查看设备上还没到时间的提醒。',
     inputSchema: NO_INPUT,
-    inTurn: mayWantReminder,
+    inTurn: () => true,
     run: async () =>
       rt.records
         .db()
