@@ -84,14 +84,6 @@ test('people ask in their own words, and small talk brings nothing along', async
     post_moment: ['咱俩官宣吧', '去给我点个赞', '你昨天发的那个什么意思', '秀个恩爱呗'],
     transfer_to_user: ['给我100块', '借两百', '发我五十', '把钱还我', '怎么还没收'],
     notes_create: ['待办加一条', '列个购物清单', '帮我存一下wifi密码', '单子上还有啥', '再写一页'],
-    record_period_log: [
-      '我那个来了',
-      '来事了，难受',
-      '终于走了',
-      '早上来了',
-      '肚子坠坠的',
-      '姨妈中午到的，疼得在床上躺了整整一下午',
-    ],
     create_group_chat: ['组个群嘛', '小雨也来', '阿姐今天说什么了，我们刚才聊到一半就散了'],
     set_user_remark: ['给我取个外号', '以后就喊我老大'],
     block_character: ['别理小雨了', '把他屏蔽掉'],
@@ -103,7 +95,6 @@ test('people ask in their own words, and small talk brings nothing along', async
       '说句晚安，要用说的',
       '开车呢看不了字，你直接说',
     ],
-    reveal_phone_passcode: ['手机给我看看', '打不开啊'],
     get_current_location: ['我迷路了', '最近的地铁站在哪', '我坐过站了吧', '今天要带伞吗'],
   }
   for (const [name, ways] of Object.entries(asked)) {

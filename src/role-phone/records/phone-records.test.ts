@@ -34,15 +34,6 @@ test('a role has one passcode for life, which only it can tell', async () => {
   await expect(use('check_phone_passcode')).rejects.toThrow('not offered')
 })
 
-test.each(['你手机的密码是多少？', '锁屏密码告诉我嘛', '能看看你的手机吗', "What's your passcode?"])(
-  'whoever asks "%s" is told the passcode that opens the phone',
-  async (content) => {
-    const { rt, roleId } = await start('ios')
-    const context = { roleId, conversationId: '' }
-    expect(await rt.toolList.toolNamesForTurn([{ role: 'user', content }], context)).toContain('reveal_phone_passcode')
-  },
-)
-
 test('all roles share five peeks a day', async () => {
   const { phone, roleId, members, anotherRole } = await start()
   const other = await anotherRole()

@@ -1,10 +1,7 @@
 import { inputSchema, type LocalTool, NO_INPUT } from '#src/agent/tools/local-tool-rules'
-import { orRequest } from '#src/agent/tools/request-rules'
-import { recentUserText } from '#src/agent/tools/turn-choice-rules'
 import { isDateText, localToday } from '#src/runtime/basics/date-rules'
 import { oneOf, shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { PHONE_CHAT_WORDS } from '#src/social/group-words-rules'
 import { newestLogsFirst } from '../period-rules'
 import { hasIntimateWords } from '../shop/product-rules'
 import { SHOPPING_WORDS } from '../wallet/wallet-rules'
@@ -30,10 +27,6 @@ const addEntry = async (rt: Runtime, roleId: string, list: keyof typeof MOST, fi
   return { ok: true, entry: { ...entry } }
 }
 
-/** The lock sends people to ask for it. A role without the tool would make one up. */
-const PASSCODE_WORDS =
-  /密码|口令|查岗|背着我|私下聊|你.{0,3}(?:手机|相册|微信|屏幕)|手机.{0,4}[看给让借翻查瞧码锁交拿解]|[查换看]个?手机|解锁|打不开|位数|pin码|输了 ?\d|passcode|password|your phone/i
-
 export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
   {
     name: 'check_phone_passcode',
@@ -58,7 +51,9 @@ export const createPasscodeTools = (rt: Runtime): LocalTool[] => [
     ability:
       '你有一部自己的小手机，4 位密码只有你知道；里面是你和其他角色的私聊，你不说密码，TA 就看不到。给不给是你自己的秘密和选择：爽快地给、逗一逗再给、就是不给，照你的性格来，也不必等 TA 问才想起这件事。真的决定告诉时才调用 reveal_phone_passcode，然后在回复里亲口说出密码，工具不会替你说。',
     offered: () => hasPhone(rt),
-    inTurn: (words) => PHONE_CHAT_WORDS.test(words) || orRequest(PASSCODE_WORDS)(words),
+    // The lock sends people to ask for it, in any words. A role without the tool would make one up. Not 'always': a
+    // small model would lose it first.
+    inTurn: () => true,
     run: async (_input, { roleId }) => ({ ok: true, passcode: await rt.phoneRecords.ensurePhonePasscode(roleId) }),
   },
 ]
@@ -121,10 +116,6 @@ export const createBrowserTool = (rt: Runtime): LocalTool => ({
     }),
 })
 
-/** Often it has no name: "早上来了", "终于走了", or only how it feels. "回来了" and "他来了" tell of somebody else. */
-const PERIOD_WORDS =
-  /姨妈|例假|生理|[月痛行绝]经|[经周理时]期|排卵|卫生[巾棉]|[肚腹].{0,4}[疼痛坠胀]|推迟|量.{0,2}[多大少]|那个.{0,2}[来走完]|来.{0,2}那个|[好老]朋友.{0,4}[来到]|(?:^|[刚没])来了?(?:$|[，,。 ])|[天早上午晚]来[了的](?:$|[，,。 ])|来[事红]|终于[走没]|干净|几号来|结束日|提前|裤子|身上来|见红|亲戚来|\bmc\b|period/im
-
 export const createPeriodTool = (rt: Runtime): LocalTool => ({
   name: 'record_period_log',
   title: '帮用户记一笔生理期',
@@ -138,8 +129,8 @@ export const createPeriodTool = (rt: Runtime): LocalTool => ({
     ['action'],
   ),
   offered: () => rt.records.settings().periodTracker.shareWithAi,
-  // Nobody asks for it: people tell how they are, at any length.
-  inTurn: (wanted, messages) => PERIOD_WORDS.test(`${wanted}\n${recentUserText(messages)}`),
+  // Nobody asks for it: people tell how they are, and often it has no name.
+  inTurn: () => true,
   async run(input) {
     // Sharing may have ended since the turn began, and even a refusal below tells of the log.
     if (!rt.records.settings().periodTracker.shareWithAi) throw new Error('用户没有分享生理期记录')
