@@ -314,6 +314,8 @@ export interface ToolContext {
   replacedIds?: ReadonlySet<string>
   /** What the role answers, the newest message last. Missing where it speaks of its own accord. */
   toAnswer?: readonly ChatMessage[]
+  /** What a role that speaks first is told to do. */
+  instruction?: string
 }
 
 /** A tool call that the app decided on, not the model. */

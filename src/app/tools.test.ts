@@ -177,6 +177,12 @@ test('whoever takes up an offer gets what was offered', async () => {
   expect(await answered(['我给你转点钱？'], '不用啦')).toEqual(usual)
 })
 
+test('a role that speaks first has the tools for what it is told to do', async () => {
+  const { rt, context } = await openTurns('web')
+  const told = { ...context, instruction: '你答应过给用户零花钱，现在转账给 TA' }
+  expect(await rt.toolList.toolNamesForTurn([], told)).toContain('transfer_to_user')
+})
+
 test('whoever sends money need not speak of it', async () => {
   const { rt, phone, context } = await openTurns('ios')
   await phone.finish(rt.wallet.setUserWalletBalance(50))

@@ -34,10 +34,14 @@ const wishes = (messages: CallMessage[]): string => {
   return joined([...saidLately(messages).map(wordsOf), acceptedOffer(answeredReply(messages), answer)])
 }
 
-/** The tools that matter in every exchange, those that the user may want, and those that the user names. */
+/**
+ * The tools that matter in every exchange, those that the user may want, and those that the user names. What a role
+ * that speaks first is told to do counts like a wish.
+ */
 export const selectTools = (messages: CallMessage[], tools: LocalTool[], context: ToolContext): LocalTool[] => {
-  const said = recentUserText(messages)
-  const wanted = wishes(messages)
+  const { instruction = '' } = context
+  const said = recentUserText(messages) + instruction
+  const wanted = joined([wishes(messages), instruction])
   return tools.filter(({ name, title, inTurn }) => {
     if (inTurn === 'always' || said.toLowerCase().includes(name) || said.includes(title)) return true
     return typeof inTurn === 'function' ? inTurn(wanted, messages, context) : inTurn?.test(wanted)

@@ -95,7 +95,7 @@ export const createProactive = (rt: Runtime): Proactive => {
   const ask = async (
     place: ToolContext,
     messages: readonly CallMessage[],
-    { voiceCall = false, nativeSystemCall = false }: ProactiveRequest,
+    { instruction, voiceCall = false, nativeSystemCall = false }: ProactiveRequest,
     { onDelta, onThinking, signal }: ChatStreamCallbacks,
     toolExecutions: ToolExecution[],
   ) => {
@@ -107,7 +107,7 @@ export const createProactive = (rt: Runtime): Proactive => {
     await heedTalk(rt, [roleId], chat, { signal, inCall: voiceCall })
     const window = historyWindow(messages, platform)
     const ownChat = roleId === rt.roles.activeRoleId()
-    const context = { ...place, ownChat, ofChild: isAgeAwaited(rt) || rt.nursery.isSpokenOf(window) }
+    const context = { ...place, ownChat, instruction, ofChild: isAgeAwaited(rt) || rt.nursery.isSpokenOf(window) }
     const listed = ownChat && !oneShot ? await rt.toolList.toolNamesForTurn(window, context) : []
     const withheld = [ONLY_IN_ANSWERS, ...(spoken ? ['send_voice_message', 'voice_speak'] : [])]
     const provider = { ...requireWriter(roleId).provider }
