@@ -42,36 +42,28 @@ const claimsAction = (segment: string): boolean => {
 /** The first words that may say that something was saved, sent, changed and the like. Only the model knows. */
 export const findActionClaim = (reply: string): string | undefined => clausesOf(reply).find(claimsAction)
 
-/**
- * What the model reads after such a claim when it has called no tool. Words do not tell 改好了 about a signature from
- * 改好了 about the role's own thesis, so what it has said stands when it answers PASS.
- */
-export const unexecutedClaimNudge = (reply: string, hasTools: boolean): string =>
-  `（系统提醒：你刚才回答说「${reply.trim()}」。` +
-  '这听起来像是刚替用户做了一件事，比如保存、发送、修改、设置，可是这一轮你没有调用任何工具。' +
-  `如果是用户刚要你做、其实还没有做的事，${hasTools ? '现在就调用对应的工具，或者' : '你现在没有工具可用，请'}老实告诉用户还没有做，不要说成已经完成。` +
-  '如果是前面聊天里早就做好的事，不要再做一次；它和你自己生活里的事、故事里的事、用户或别人做的事、你直接写在回复里的文字一样，' +
-  '就只回复“PASS”，不要输出别的。）'
-
 const ASKS_FOR_CALL = /(?:[叫喊催]|提醒)(?:一?下|醒|着)?我|把我[叫喊弄]/
-const MOMENT = '(?:[\\d一二两三四五六七八九十半](?:点|[:：]\\d|个?半?(?:小时|钟头|分钟|刻钟))|到点|准时)'
-/** 明早四点叫你, but not 昨晚十点提醒你早睡, 妈妈七点叫你 or 四点叫你你起得来吗. */
-const CALL_PROMISE = new RegExp(
-  `^[^你他她妈爸不没昨每]*${MOMENT}[^你他她妈爸不没]{0,8}(?:(?:[叫喊]醒?|提醒)你|把你[叫喊弄])(?!.*(?:[过吗嘛呢你]|的时候|不$))`,
-)
+/** 明早四点叫你, but not 那我就叫你小月亮. */
+const PROMISES_CALL = /(?:提醒|[叫喊]醒)你|把你[叫喊弄]|[点时钟刻早晚:：].*[叫喊]你|[叫喊]你(?:起|.?\P{L}*$)/u
 
-/** It promises to wake or remind the user, who has just asked for it, at a certain time. */
+/** It promises to wake or remind the user, who has just asked for it. */
 export const promisesCall = (asked: string, reply: string): boolean =>
   ASKS_FOR_CALL.test(asked) &&
   clausesOf(reply.replace(/([时钟头])以后/g, '$1后')).some(
-    (clause) => !HYPOTHETICAL.test(clause) && CALL_PROMISE.test(clause),
+    (clause) => PROMISES_CALL.test(clause) && !HYPOTHETICAL.test(clause),
   )
 
-/** What the model reads after such a promise when it has set no reminder. */
-export const unkeptPromiseNudge = (reply: string): string =>
-  `（系统提醒：你刚才回答说「${reply.trim()}」。可是这一轮你没有调用任何工具，到时间你不会自己想起来。` +
-  '如果用户刚才是真的要你到时候叫 TA、提醒 TA，而提醒还没有设，现在就调用 reminder_create，或者老实告诉用户你没有设。' +
-  '如果前面聊天里已经设好了，或者这是故事里的话、玩笑话，不要再设，就只回复“PASS”，不要输出别的。）'
+/**
+ * What the model reads after such a claim or promise when it has called no tool. Words do not tell 改好了 about a
+ * signature from 改好了 about the role's own thesis, so what it has said stands when it answers PASS.
+ */
+export const unexecutedClaimNudge = (reply: string, hasTools: boolean): string =>
+  `（系统提醒：你刚才回答说「${reply.trim()}」。` +
+  '这听起来像是刚替用户做了一件事，比如保存、发送、修改、设置，或者答应到时候叫 TA、提醒 TA，' +
+  '可是这一轮你没有调用任何工具，到时间你也不会自己想起来。' +
+  `如果是用户刚要你做、其实还没有做的事，${hasTools ? '现在就调用对应的工具，或者' : '你现在没有工具可用，请'}老实告诉用户还没有做，不要说成已经完成。` +
+  '如果是前面聊天里早就做好的事，不要再做一次；它和你自己生活里的事、故事里的事、用户或别人做的事、你直接写在回复里的文字一样，' +
+  '就只回复“PASS”，不要输出别的。）'
 
 /** 这是故事里的情节，我没有执行任何操作。 But 这个故事还没有存 and 还没存，你说的是哪个故事？ are answers. */
 const EXPLAINS_STORY = /^(?![\s\S]*还没)[\s\S]*(?:[是指述]|[^关]于)[^，。！？…\n你们]*(?:故事|剧情|情节)/

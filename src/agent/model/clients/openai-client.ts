@@ -6,13 +6,7 @@ import { recentUserText } from '../../tools/turn-choice-rules'
 import { EMPTY_REPLY, type ModelReply } from '../../types'
 import type { RoundReply } from '../../wire/openai-reply-rules'
 import { estimatedUsage } from '../../wire/usage-rules'
-import {
-  answersPass,
-  findActionClaim,
-  promisesCall,
-  unexecutedClaimNudge,
-  unkeptPromiseNudge,
-} from '../action-claim-rules'
+import { answersPass, findActionClaim, promisesCall, unexecutedClaimNudge } from '../action-claim-rules'
 import { modelError } from '../model-error-rules'
 import { endsAtLimit, sendWithRoom } from './model-http'
 import { type ModelRequest, readingStyle } from './model-request'
@@ -87,12 +81,11 @@ const runRounds = async (
 /** What to ask the model when no tool has run, though it says that something was done, or that it will call the user. */
 const doubtOf = ({ checksClaims, executions, text, tools, messages }: OpenAiCall): string | undefined => {
   if (!checksClaims || executions.length) return undefined
-  const said = stripDesireTags(text)
-  if (findActionClaim(text) !== undefined) return unexecutedClaimNudge(said, tools.length > 0)
   // What was asked for before the last reply may have been set then.
   const asked = recentUserText(messages.slice(messages.map(({ role }) => role).lastIndexOf('assistant') + 1))
   const canRemind = tools.some(({ name }) => name === 'reminder_create')
-  return canRemind && promisesCall(asked, text) ? unkeptPromiseNudge(said) : undefined
+  const isDoubtful = findActionClaim(text) !== undefined || (canRemind && promisesCall(asked, text))
+  return isDoubtful ? unexecutedClaimNudge(stripDesireTags(text), tools.length > 0) : undefined
 }
 
 /**
