@@ -6,17 +6,8 @@ const ENDS = '。！？!?…\n'
 const OPENING = '“‘「『（(【《["`'
 const CLOSING = '”’」』）)】》]"`'
 
-/** "【状态栏】" and the lines below it, such as "地点：书房". */
-const HEADING = '[*# ]*【[^】\\n]*】[* ]*\\n+'
-const NAME = '[^【\\n：:，。！？…]{1,12}'
-const LINE = `${NAME}[：:][^\\n]*`
-const STATUS = new RegExp(`^${HEADING}(?:${LINE}(?:\\n+|$))+`)
-const STATUS_SO_FAR = new RegExp(
-  `^(?:[*# ]*(?:【[^】\\n]*(?:】[* ]*)?)?|${HEADING}(?:${LINE}\\n+)*(?:${NAME}|${LINE})?)$`,
-)
-
-/** "好感度：5" is not what "好感度：52" says. */
-const wholeLines = (text: string): string => `${text.trim().replace(/ *\n */g, '\n')}\n\n`
+/** A status has several: 【状态栏】, "好感度：52". One that stays the same must not go from among the others. */
+const STATUS_LINE = /^[*# ]*(?:【|[^\n\d：:，。！？…]{1,12}[：:])/
 
 /** The text without blanks, punctuation and symbols. */
 const sentenceKey = (text: string): string => text.replace(/[\s\p{P}\p{S}]/gu, '')
@@ -65,30 +56,26 @@ const sentencesOf = (text: string): string[] => {
  * Models repeat themselves after a tool call: of what comes next, longer sentences that were said before are left out,
  * and a "好的。" that leads in to one. A short one goes if it only says the last again, word for word. A song, or a
  * promise made three times in one go, may repeat itself, and behind a new sentence a story may return to an old one.
- * What may still turn out to be said again is held back. Code stays as it is, and a status stays or goes as a whole.
+ * What may still turn out to be said again is held back. Code and the lines of a status stay as they are.
  */
 export const dropRepeatedSentences = (before: string) => {
   const parts = before.split('```')
-  const said = parts.flatMap((part, at) => (at % 2 ? [] : sentencesOf(part).map(sentenceKey)))
-  const active = said.some(Boolean)
+  let said = parts.flatMap((part, at) => (at % 2 ? [] : sentencesOf(part).map(sentenceKey))).filter(Boolean)
+  const active = said.length > 0
   /** Until the first sentence has ended. */
   let lastSaid = sentencesOf(parts[parts.length - 1]!).pop()
-  /** "啊好的" says "好的", too. */
-  let anything = said.flatMap((one) => [0, 1, 2].map((skipped) => ({ one, skipped })))
   const begins = createCutter()
+  const mayReturn = isStory(before)
+  const hasStatus = before.split('\n').filter((line) => STATUS_LINE.test(line)).length > 1
+  let news = ''
   let leadIn = ''
   let sentence = ''
   let key = ''
-  /** What the sentence may still say again. */
-  let repeats = anything
-  const mayReturn = isStory(before)
-  /** What was not said before. */
-  let news = ''
+  /** It says something else, and comes as it is written. */
+  let isNew = false
   let backticks = 0
   let isCode = parts.length % 2 === 0
   let isLineStart = before.endsWith('\n')
-  let status = ''
-  let last = '\n'
 
   const release = (): string => {
     const held = leadIn + sentence
@@ -97,66 +84,41 @@ export const dropRepeatedSentences = (before: string) => {
     return held
   }
 
+  /** "啊好的" says "好的", too. */
+  const leadsIn = () => said.some((one) => one.length > 1 && key.endsWith(one) && key.length - one.length <= 2)
+
   const endSentence = (): string => {
-    const whole = repeats.filter(({ one, skipped }) => skipped + one.length === key.length)
-    const isRepeated = (isLong(key) || sentence.trim() === lastSaid?.trim()) && whole.some(({ skipped }) => !skipped)
-    const leadsIn = !isLong(key) && whole.some(({ one }) => one.length > 1)
+    const isSaid = !isNew && said.includes(key)
+    const isRepeated =
+      isSaid && (isLong(key) ? !(hasStatus && STATUS_LINE.test(sentence.trim())) : sentence.trim() === lastSaid?.trim())
+    const isHeld = !isNew && !isRepeated && !isLong(key) && leadsIn()
     // Its line ends all the same.
     if (isRepeated) leadIn = isLineStart ? '' : /\n*$/.exec(sentence)![0]
-    else if (leadsIn) leadIn += sentence
+    else if (isHeld) leadIn += sentence
     else if (!isCode) news += key
-    const fresh = isRepeated || leadsIn ? '' : release()
+    const fresh = isRepeated || isHeld ? '' : release()
     sentence = key = ''
-    if (mayReturn && isLong(news)) anything = []
-    repeats = anything
+    isNew = false
+    if (mayReturn && isLong(news)) said = []
     lastSaid = undefined
     return fresh
   }
 
-  const takeSign = (sign: string): string => {
-    last = sign
+  const take = (sign: string): string => {
     const ended = begins(sign) && key ? endSentence() : ''
     backticks = sign === '`' ? backticks + 1 : 0
     if (backticks === 3) isCode = !isCode
     sentence += sign
-    const letter = sentenceKey(sign)
-    if (letter)
-      repeats = repeats.filter(
-        ({ one, skipped }) => key.length < skipped || one.startsWith(letter, key.length - skipped),
-      )
-    key += letter
-    return ended + (repeats.length && !isCode && backticks < 3 ? '' : release())
+    key += sentenceKey(sign)
+    const passes = isCode || backticks === 3 || !said.length
+    isNew ||= key !== '' && (passes || (isLong(key) && !said.some((one) => one.startsWith(key))))
+    return ended + (isNew || passes ? release() : '')
   }
-
-  const endStatus = (): string => {
-    const whole = STATUS.exec(status)?.[0]
-    const rest = status.slice(whole?.length)
-    status = ''
-    if (!whole) return takeSign(rest[0]!) + takeAll(rest.slice(1))
-    if (wholeLines(before).includes(wholeLines(whole))) return takeAll(rest)
-    const held = endSentence() + release()
-    isLineStart = true
-    return held + whole + takeAll(rest)
-  }
-
-  const take = (sign: string): string => {
-    const held = status + sign
-    const mayBeStatus = !isCode && (status || last === '\n') && STATUS_SO_FAR.test(held)
-    if (!mayBeStatus && !status) return takeSign(sign)
-    status = held
-    return mayBeStatus ? '' : endStatus()
-  }
-
-  const takeAll = (text: string): string => [...text].map(take).join('')
 
   return {
-    push: (piece: string): string => (active ? takeAll(piece) : piece),
+    push: (piece: string): string => (active ? [...piece].map(take).join('') : piece),
     /** What is still held back when the text ends. */
-    rest: (): string => {
-      let held = ''
-      while (status) held += endStatus()
-      return (held + endSentence() + release()).trimEnd()
-    },
+    rest: (): string => (endSentence() + release()).trimEnd(),
   }
 }
 
