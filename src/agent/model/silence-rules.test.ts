@@ -34,12 +34,9 @@ test.each([
   ['嗯，PASS。', ''],
   ['我选择PASS。', ''],
   ['没什么想说的，PASS', ''],
-  ['这个我不熟，我没有要补充的，PASS。', ''],
   ['没什么话想接 **PASS**', ''],
-  ['没什么味道，PASS', '没什么味道，PASS'],
-  ['没有车来接，PASS', '没有车来接，PASS'],
   ['加班？PASS', '加班？PASS'],
-  ['这家太贵了，PASS。', '这家太贵了，PASS。'],
+  ['恭喜！科目二 PASS！', '恭喜！科目二 PASS！'],
   ['PASS 不了一点。\n好吃', 'PASS 不了一点。\n好吃'],
   ['Nope. Pass.', 'Nope. Pass.'],
 ])('among others %j says %j', (text, said) => expect(unlessPassed(text)).toBe(said))

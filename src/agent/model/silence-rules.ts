@@ -21,13 +21,8 @@ export const isSilence = (text: string): boolean => {
   return !said || PASS.test(words) || PASS_WITH_REASON.test(words)
 }
 
-/** 这事和我无关。⏎⏎PASS, and 嗯，PASS。 But 加班？PASS and 太贵了，PASS are something to say. */
-const PASS_AFTER_REASON = /(?:[。.\n]\s*|^(?:嗯+[，,…]*|我选择)\s*)[*_`"“「【[（(]*PASS[\s.。!！…*_`"”」】\]）)]*$/
-
-/** 没什么想说的，PASS. But 没什么味道，PASS and 没有车来接，PASS are something to say. */
-const NOTHING_TO_SAY =
-  /没(?:什么|有|啥)[^，,。\n]{0,6}[想要好可话][^，,。\n]{0,4}(?:说|讲|聊|接|回|补充|评论|回复|回应)(?:的(?:话题?)?)?[^\p{L}]*PASS[^\p{L}]*$/u
+/** 这事和我无关。⏎⏎PASS, and 没什么想说的，PASS. But 加班？PASS and 科目二 PASS！ are something to say. */
+const ENDS_WITH_PASS = /(?:^|[^\p{L}\p{N}？? ]|选择) *PASS[^\p{L}\p{N}]*$/u
 
 /** For where roles talk among others. In its own chat with the user a role must not lose the words before it. */
-export const unlessPassed = (text: string): string =>
-  PASS_AFTER_REASON.test(text) || NOTHING_TO_SAY.test(text) ? '' : text
+export const unlessPassed = (text: string): string => (ENDS_WITH_PASS.test(text) ? '' : text)
