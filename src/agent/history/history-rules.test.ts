@@ -206,7 +206,7 @@ test.each([
 ])('a time that a model has copied is never seen, unless it is the answer: %j', (answer, shown) => {
   const seen: string[] = []
   const see = (piece: string) => seen.push(piece)
-  const round = createStreamedRound(0, { onText: see, onRest: see, onReasoning() {} })
+  const round = createStreamedRound(0, { onText: see, onReasoning() {} })
   for (const content of answer) round.take({ choices: [{ delta: { content } }] })
   expect([round.end().text, seen.join('')]).toEqual([shown, shown])
   expect(readWholeRound({ choices: [{ message: { content: answer } }] }, 0).text).toBe(shown)
@@ -216,7 +216,7 @@ test.each([
 test('a time alone is no words beside a tool call', () => {
   const content = '[10月8日 周四 21:05] '
   const call = { id: 'a', function: { name: 'post_moment', arguments: '{}' } }
-  const round = createStreamedRound(0, { onText() {}, onRest() {}, onReasoning() {} })
+  const round = createStreamedRound(0, { onText() {}, onReasoning() {} })
   round.take({ choices: [{ delta: { content, tool_calls: [call] } }] })
   expect(round.end().text).toBe('')
   expect(readWholeRound({ choices: [{ message: { content, tool_calls: [call] } }] }, 0).text).toBe('')

@@ -433,6 +433,17 @@ test('a reply that ends where its model may say no more is no whole one', async 
   expect(rt.records.db().messages.at(-1)).toMatchObject({ content: '从前有座山，山里', brokenOff: true })
 })
 
+test('what a role has said beside a tool call stays when the rest breaks off', async () => {
+  const { rt, speak, addTool } = await openChat()
+  addTool('add_reminder', () => ({ ok: true }))
+  // From now on its words wait for that tag.
+  says('想一想\n</think>\n嗯')
+  await speak('在吗')
+  service.script({ text: '等我设个闹钟', toolCalls: [toolCall('add_reminder')] }, { breaks: 'dropped connection' })
+  await expect(speak('七点叫我')).rejects.toThrow()
+  expect(rt.records.db().messages.at(-1)).toMatchObject({ content: '等我设个闹钟', brokenOff: true })
+})
+
 test('a role that is asked again knows what its tools have done for the reply that failed', async () => {
   const { rt, speak, after, addTool } = await openChat()
   addTool('add_reminder', ({ title }) => ({ ok: true, title }))

@@ -125,8 +125,6 @@ export interface StreamEvent {
 
 export interface StreamListener {
   onText(piece: string): void
-  /** What was held back until the round's end. */
-  onRest(piece: string): void
   /** All text until now were thoughts. */
   onTakenBack?(): void
   onReasoning(piece: string, all: string): void
@@ -188,7 +186,7 @@ export const createStreamedRound = (
       const nativeCalls = calls.flat()
       const all = nativeCalls.length ? nativeCalls : writtenCalls(markup.calls, round)
       const last = stamp.push(released + markup.text) + (all.length ? '' : stamp.rest())
-      if (last) listener.onRest(last)
+      if (last) listener.onText(last)
       text += last
       return {
         text,

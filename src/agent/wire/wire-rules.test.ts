@@ -6,7 +6,7 @@ import { createRepeatGuard } from './repeat-guard-rules'
 import { createThinkSplitter, splitThinkTags } from './think-rules'
 import { cacheUsage, estimatedUsage, estimateUsageTokens } from './usage-rules'
 
-const deaf = { onText: () => {}, onRest: () => {}, onReasoning: () => {} }
+const deaf = { onText: () => {}, onReasoning: () => {} }
 
 test.each([
   ['<think>a</think>b<think>c', { visible: 'b', reasoning: 'a\nc' }],
@@ -74,7 +74,7 @@ const readBothWays = (content: string) => {
   const shown: string[] = []
   const show = (piece: string) => shown.push(piece)
   const offered = ['reminder_create', 'get_local_time']
-  const round = createStreamedRound(0, { ...deaf, onText: show, onRest: show }, undefined, offered)
+  const round = createStreamedRound(0, { ...deaf, onText: show }, undefined, offered)
   for (const piece of content.split('')) round.take({ choices: [{ delta: { content: piece } }] })
   const whole = readWholeRound({ choices: [{ message: { content } }] }, 0, offered)
   const { text, calls } = round.end()
@@ -147,7 +147,7 @@ test('thoughts among the parts of a content are no words of the reply', () => {
 test('markup in a stream never shows, and its calls are found', () => {
   const shown: string[] = []
   const show = (piece: string) => shown.push(piece)
-  const round = createStreamedRound(2, { ...deaf, onText: show, onRest: show })
+  const round = createStreamedRound(2, { ...deaf, onText: show })
   const text =
     '我记一下。<｜DSML｜tool_calls><｜DSML｜invoke name="memory_save"></｜DSML｜invoke></｜DSML｜tool_calls>好了'
   for (const content of text.split('')) round.take({ choices: [{ delta: { content } }] })

@@ -42,19 +42,19 @@ export const continueText = (call: SpokenText) => {
   let text = before
   let held = ''
 
-  const add = (said: string, told: boolean): void => {
+  const add = (said: string): void => {
     const fresh = text ? said : said.trimStart()
     if (!fresh) return
     const piece = text === before && !guard.saysAllAgain() ? breakBetween(heard, fresh) + fresh : fresh
     text += piece
-    if (told) call.onDelta?.(piece, text)
+    call.onDelta?.(piece, text)
   }
 
   return {
-    show(piece: string, told = true): void {
+    show(piece: string): void {
       // Some explain themselves before they answer PASS.
       if (call.reminded) held += piece
-      else add(filter.push(guard.push(piece)), told)
+      else add(filter.push(guard.push(piece)))
     },
     takeBack(): void {
       guard = createRepeatGuard(heard, call.name)
@@ -64,8 +64,8 @@ export const continueText = (call: SpokenText) => {
       text = before
     },
     settle(): void {
-      if (held && !answersPass(held, call.executions.length > 0)) add(filter.push(guard.push(held)), true)
-      add(filter.rest(), true)
+      if (held && !answersPass(held, call.executions.length > 0)) add(filter.push(guard.push(held)))
+      add(filter.rest())
       call.text = text
     },
   }

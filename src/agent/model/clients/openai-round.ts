@@ -121,8 +121,6 @@ const readStream = async (
 ): Promise<RoundReply> => {
   const listener = {
     onText: show,
-    // On the web, what was held back to the round's end is added without being announced.
-    onRest: (piece: string) => show(piece, rt.phone.platform !== 'web'),
     onTakenBack: takeBack,
     onReasoning: (piece: string, all: string) =>
       call.provider.thinkingEnabled && !call.reminded && call.onThinking?.(piece, call.thinking + all),
