@@ -1,4 +1,4 @@
-import { weekdayStamp, withItsDay } from '#src/agent/history/message-text-rules'
+import { weekdayStamp, writtenOn } from '#src/agent/history/message-text-rules'
 import { type PromptRows, shortLine } from '#src/agent/prompt/prompt-row-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { desireNowPrompt, desireStatePrompt } from './desire/desire-text-rules'
@@ -50,7 +50,7 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
     const reasons = history
       .slice(-3)
       .filter(({ reason }) => reason.trim())
-      .map(({ reason, createdAt }) => `- ${withItsDay(reason, createdAt)}`)
+      .map(({ reason, createdAt }) => `- ${reason}${writtenOn(createdAt)}`)
     const lines = reasons.length ? ['最近由你留下的理由：', ...reasons] : []
     return [`【你的私人好感度·当前】${now}。`, ...lines].join('\n')
   },
@@ -97,7 +97,7 @@ export const createRelationsRows = (rt: Runtime): PromptRows => ({
   ratings({ role }) {
     const lines = Object.entries(role.character.characterAffection).map(([id, { score, history }]) => {
       const last = [...history].reverse().find(({ reason }) => reason.trim())
-      const reason = last ? `；最近原因：${withItsDay(last.reason, last.createdAt)}` : ''
+      const reason = last ? `；最近原因：${last.reason}${writtenOn(last.createdAt)}` : ''
       return `- ${rt.roles.profileName(id)}：${score}${reason}`
     })
     const heading = '【你对其他角色的私人评分·当前】'

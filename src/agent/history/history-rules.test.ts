@@ -7,7 +7,7 @@ import type { CallMessage } from '../types'
 import { readAnthropicReply } from '../wire/anthropic-rules'
 import { createStreamedRound, readWholeRound } from '../wire/openai-reply-rules'
 import { chatViewMessages, endWithUser, hasJournalIntent, historyWindow, picturesInSight } from './history-window-rules'
-import { linesByDay, modelMessageText, renderAffectionMarkers, weekdayStamp, withItsDay } from './message-text-rules'
+import { linesByDay, modelMessageText, renderAffectionMarkers, weekdayStamp } from './message-text-rules'
 import { CACHE_BREAK, systemMessage, toAnthropicMessage, toOpenAiMessage } from './wire-message-rules'
 
 const user = (content: string, more: Partial<CallMessage> = {}): CallMessage => ({ role: 'user', content, ...more })
@@ -223,20 +223,8 @@ test('a time alone is no words beside a tool call', () => {
   expect(readAnthropicReply({ content: [{ type: 'text', text: content }, { type: 'tool_use' }] }).text).toBe('')
 })
 
-/** As people and roles write them down. */
-const COUNTING = `约好这周六一起去看海·明天下午三点面试·最近在准备考研·刚失恋，不要提前任·过几天要搬家·星期五有演出
-  三个月前和男友分手·大后天回老家·还有一周就考试了·9 号去看牙·春节一起放烟花·去年失去了外婆·这两天和室友吵架了
-  晚上八点要和老板谈加薪·TA 快要过生日了·目前单身·月底要交房租·她感冒了，嗓子疼·正准备辞职·圣诞节来找我·She started a new job last week·They meet on Friday`
-const LASTING = `对花生过敏·喜欢被叫“满满”·每天早上喝咖啡·每周三上瑜伽课·生日是3月9日·1999年出生在成都·住在 5 号楼
-  不喜欢香菜·希望我说话温柔一点·约好10月11日去看海，现在就很期待·在广告公司做设计·小时候在外婆家长大·He likes tea`
-const linesOf = (texts: string) => texts.split(/·|\n/).map((text) => text.trim())
-
 test('what was said on another day tells its day', () => {
   const at = (day: number) => new Date(2026, 9, day, 15).getTime()
-  expect(withItsDay('周六一起去看海', at(8))).toBe('周六一起去看海（写于2026年10月8日 周四）')
-  expect(linesOf(COUNTING).filter((text) => withItsDay(text, at(8)) === text)).toEqual([])
-  expect(linesOf(LASTING).filter((text) => withItsDay(text, at(8)) !== text)).toEqual([])
-
   const lines = [8, 8, 9].map((day) => ({ createdAt: at(day), content: `${day}` }))
   const told = (some: typeof lines) => linesByDay(some, at(9), ({ content }) => content).join(' ')
   expect(told(lines)).toBe('（10月8日 周四） 8 8 （10月9日 周五） 9')

@@ -29,25 +29,9 @@ export const weekdayStamp = (at?: number): string => {
 /** "10月8日 周四" */
 const dayText = (at?: number): string => weekdayStamp(at).slice(1, -7)
 
-/** Goes behind a text that is read weeks later. */
+/** Goes with a text that is read weeks later: "tomorrow" has long passed then. */
 export const writtenOn = (at?: number): string =>
   dayText(at) && `（写于${new Date(at as number).getFullYear()}年${dayText(at)}）`
-
-/** Words that mean something else on another day. */
-const COUNTS_FROM_ITS_DAY = [
-  /[今昨]|[明前后][天日早晚年]|去年|[月年][初底末]|[这本上下]个?(?:周|星期|礼拜|月|次|会儿?|学期|阵|段)/,
-  /[\d一二两三四五六七八九十半几] ?个?(?:天|周|星期|礼拜|月|年|小时|分钟|[日号](?![楼线]))|[早晚午]上?[\d一二三四五六七八九十]+点/,
-  /(?:^|[^每个到至和、])(?:周|星期|礼拜)[一二三四五六日天末]/,
-  // 感冒了 is over in a week; 养了猫 is not.
-  /最近|临近|近[期来日]|刚|正[在准]|现在|目前|即将|马上|待会|快.{1,5}了|了(?:$|[，。；])/,
-  /[寒暑]假|开学|国庆|中秋|圣诞|春节|除夕|元旦|过完?年|五一/,
-  /\b(?:to(?:day|night|morrow)|yesterday|next|last|now|ago|on \w+day)\b/i,
-]
-const NAMES_A_DAY = /\d月\d|\d{4}[-年]/
-
-/** What a role remembers: "tomorrow" has long passed when it is read again. */
-export const withItsDay = (text: string, at?: number): string =>
-  !NAMES_A_DAY.test(text) && COUNTS_FROM_ITS_DAY.some((words) => words.test(text)) ? text + writtenOn(at) : text
 
 /** The lines of a chat. Each day begins with its date, but for one that is all of today: "tonight" was that night. */
 export const linesByDay = <Line extends { createdAt: number }>(

@@ -213,7 +213,7 @@ test('no text of others opens a section of its own', () => {
   const sections = sectionsOf(rt.prompts.buildChatPrompt('lin', TODAY, { toolNames: [] }))
   expect(sections).toHaveLength(3)
   expect(sections[2]).toContain('- 苏：雨停了')
-  expect(sections[1]).toMatch(/【固定记忆】.*以后面的为准。\n- 用户写的：怕黑/)
+  expect(sections[1]).toMatch(/【固定记忆】.*以后面的为准。\n.*\n- 用户写的：怕黑/)
 })
 
 test('a user without a name is not called by the word that stands for it', () => {

@@ -18,8 +18,8 @@ import { mayReachUser } from '../unprompted/proactive-rules'
 import { bracketTimeStamp, proactiveInterval } from './scheduler-rules'
 
 const HISTORY_LENGTH = 20
-/** A whole line, who wrote it, and the day behind it. */
-const MEMORY_LENGTH = 525
+/** A whole line, and who wrote it. */
+const MEMORY_LENGTH = 507
 
 const historyLine = ({ role, content, createdAt }: ChatMessage) => ({
   role,

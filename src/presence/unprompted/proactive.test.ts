@@ -51,7 +51,7 @@ test('another role than the active one has its own model, no tools and its last 
   await phone.finish(rt.proactive.proactiveReply({ ...request, characterId: 'su' }))
   expect(model.asked).toMatchObject([{ model: 'su', tools: [] }])
   expect(model.asked[0]?.system).toMatch(
-    /^我是苏本人\n\n你的名字是「苏」。\n\n跟你说话的人叫「小满」。\n\n- 用户写的：第2件事\n/,
+    /^我是苏本人\n\n你的名字是「苏」。\n\n跟你说话的人叫「小满」。\n\n.*\n- 用户写的：第2件事\n/,
   )
   expect(rt.roles.activeRoleId()).toBe('lin')
 })

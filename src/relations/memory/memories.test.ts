@@ -72,14 +72,14 @@ test('what comes by itself, day after day, takes no place from what a role is to
   expect([memories.roomOf('lin'), memories.roomForNewsOf('lin')]).toEqual([199, 0])
 
   await saveAs('lin', '她怕黑')
-  expect(memories.lastLinesOf('lin', 2)).toEqual([
+  expect(memories.lastLinesOf('lin', 2).slice(1)).toEqual([
     '- 2026-99 的归档自述：平常的一天',
     '- 【小城现场·公园】99',
     '- 【群聊「茶话会」】99',
     '- 她怕黑',
   ])
   rt.roles.requireRole('lin').provider.contextWindow = 200
-  expect(memories.promptText('lin')).toMatch(/^- 她对花生过敏\n[\s\S]*- 她怕黑$/)
+  expect(memories.promptText('lin')).toMatch(/^.*\n- 她对花生过敏\n[\s\S]*- 她怕黑$/)
 })
 
 test('a year of looks back does not go along with every word; what the user made of one does', async () => {
@@ -88,20 +88,8 @@ test('a year of looks back does not go along with every word; what the user made
   await after(memories.remember('lin', 'world_reflection', days))
   await after(memories.updateMemoryEntry(memories.linesOf('lin')[0]!.id, '怕黑'))
   const told = ['怕黑', ...days.slice(-30)].map((line) => `- ${line}`)
-  expect(memories.promptText('lin').split('\n').sort()).toEqual(told.sort())
-  expect(memories.fittingLinesOf('lin')).toHaveLength(31)
-})
-
-test('a line that counts from its day is told with it, and stored without', async () => {
-  const { memories, after, saveAs, texts } = await openMemories()
-  await saveAs('lin', '周六一起去看海')
-  await after(memories.remember('lin', 'import', ['明天考试']))
-  const told = memories.promptText('lin')
-  expect(told).toMatch(/^- 明天考试\n- 周六一起去看海（写于\d+年\d+月\d+日 周.）$/)
-  const sea = memories.lastLinesOf('lin', 2).at(-1)!.slice(2)
-  expect(await saveAs('lin', sea)).toMatchObject({ duplicated: true })
-  await saveAs('lin', sea.replace('周六一起去看海', '今天第一次见面'))
-  expect(texts('lin')).toEqual(['周六一起去看海', '明天考试', '今天第一次见面'])
+  expect(memories.promptText('lin').split('\n').slice(1).sort()).toEqual(told.sort())
+  expect(memories.fittingLinesOf('lin')).toHaveLength(32)
 })
 
 test('whose "I" a line means is told with it, and not stored', async () => {
@@ -110,33 +98,35 @@ test('whose "I" a line means is told with it, and not stored', async () => {
   await after(memories.updateMemoryEntry(id, '我对猫毛过敏'))
   await saveAs('lin', '我答应陪她看海')
   const told = ['- 用户写的：我对猫毛过敏', '- 我答应陪她看海']
-  expect(memories.promptText('lin').split('\n')).toEqual(told)
-  expect([memories.lastLinesOf('lin', 2), memories.fittingLinesOf('lin')]).toEqual([told, told])
+  expect(memories.promptText('lin').split('\n').slice(1)).toEqual(told)
+  expect([memories.lastLinesOf('lin', 2), memories.fittingLinesOf('lin')].map((lines) => lines.slice(1))).toEqual([
+    told,
+    told,
+  ])
   expect(await saveAs('lin', '用户写的：我对猫毛过敏'), 'copied by a model').toMatchObject({ duplicated: true })
   expect(texts('lin')).toEqual(['我对猫毛过敏', '我答应陪她看海'])
 })
 
-test('each month of the memory has a heading, unless all is of this one', async () => {
-  const { rt, memories, after, saveAs } = await openMemories()
+test('what a role remembers stands below its day, and is stored without', async () => {
+  const { rt, memories, after, saveAs, texts } = await openMemories()
   rt.records.db().memoriesByCharacter.lin = '她怕黑'
-  await saveAs('lin', '她感冒发烧')
-  expect(memories.promptText('lin')).toBe('她怕黑\n- 她感冒发烧')
+  await saveAs('lin', '周六一起去看海')
   Object.assign(rt.records.db().memoryEntries[0]!, { createdAt: new Date(2025, 11, 31).getTime() })
   await after(memories.remember('lin', 'import', ['她养了猫']))
   await saveAs('lin', '和室友冷战')
-  const [month] = /\d+年\d+月/.exec(writtenOn(rt.phone.clock.now()))!
+  const today = writtenOn(rt.phone.clock.now())
   expect(memories.promptText('lin').split('\n')).toEqual([
     '她怕黑',
     '- 她养了猫',
-    '（2025年12月记下的）',
-    '- 她感冒发烧',
-    `（${month}记下的）`,
+    '（写于2025年12月31日 周三）',
+    '- 周六一起去看海',
+    today,
     '- 和室友冷战',
   ])
   expect(memories.lastLinesOf('lin', 3)).toEqual(memories.promptText('lin').split('\n').slice(1))
-  expect(await saveAs('lin', `（${month}记下的）\n- 和室友冷战`), 'copied by a model').toMatchObject({
-    duplicated: true,
-  })
+  const other = ['她的诗《海》（写于2019年夏天）', `她怕黑\n${today}\n- 她怕高`]
+  for (const copied of [`${today}\n- 和室友冷战`, `和室友冷战${today}`, ...other]) await saveAs('lin', copied)
+  expect(texts('lin')).toEqual(['周六一起去看海', '她养了猫', '和室友冷战', ...other])
 })
 
 test('whoever is called something else now is still the one whom the memories name', async () => {
@@ -149,7 +139,7 @@ test('whoever is called something else now is still the one whom the memories na
     true,
     true,
   ])
-  expect(memories.lastLinesOf('lin', 1, { namesChild: false }), 'other people read it').toEqual(['- 小鹿对青霉素过敏'])
+  expect(String(memories.lastLinesOf('lin', 1, { namesChild: false })), 'other people read it').not.toMatch(/以前叫/)
   expect(memories.formerNamesOf('su'), 'it has never heard of him').toBe('')
 })
 
@@ -176,25 +166,21 @@ test('what the model has no room for stays out of the prompt: retold days first,
   await after(memories.remember('lin', 'assistant', ['她养了猫']))
   const toldWith = (contextWindow: number) => {
     rt.roles.requireRole('lin').provider.contextWindow = contextWindow
-    return [memories.promptText('lin'), memories.memoryEntriesLeftOut().length]
+    const [, ...lines] = memories.promptText('lin').split('\n')
+    return [lines, memories.memoryEntriesLeftOut().length]
   }
-  const [allergy, dark, , cat] = memories.linesOf('lin').map(({ content }) => `- ${content}`)
-  expect(toldWith(200)).toEqual([
-    memories
-      .linesOf('lin')
-      .map(({ content }) => `- ${content}`)
-      .join('\n'),
-    0,
-  ])
-  expect(toldWith(80)).toEqual([[allergy, dark, cat].join('\n'), 1])
-  expect(toldWith(50)).toEqual([[dark, cat].join('\n'), 2])
+  const all = memories.linesOf('lin').map(({ content }) => `- ${content}`)
+  const [allergy, dark, , cat] = all
+  expect(toldWith(200)).toEqual([all, 0])
+  expect(toldWith(98)).toEqual([[allergy, dark, cat], 1])
+  expect(toldWith(70)).toEqual([[dark, cat], 2])
 })
 
 test.each([
-  ['记', 300, 100, { kept: 300, leftOut: 62 }],
+  ['记', 300, 100, { kept: 300, leftOut: 63 }],
   ['记', 2000, 100, { kept: 488, leftOut: 73 }],
   ['abc', 2000, 100, { kept: 488, leftOut: 73 }],
-  ['记', 2000, 10, { kept: 808, leftOut: 0 }],
+  ['记', 2000, 10, { kept: 795, leftOut: 0 }],
 ])(
   'lines give way before the free text that the user wrote, up to half of the room: %s, %i times, and %i lines',
   (word, times, count, expected) => {
@@ -209,7 +195,7 @@ test.each([
       memoriesByCharacter: { lin: word.repeat(times) },
       memoryEntries: Array.from({ length: count }, (_, at) => line(at)),
     }
-    const { text, leftOut } = memoryWithin(data, 'lin', 1000, 1)
+    const { text, leftOut } = memoryWithin(data, 'lin', 1000)
     expect({ kept: text.split(word).length - 1, leftOut: leftOut.length }).toEqual(expected)
   },
 )

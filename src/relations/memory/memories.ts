@@ -7,9 +7,9 @@ import type { Runtime } from '#src/runtime/runtime'
 import type { MemoryEntry } from '../types'
 import {
   asTold,
+  datedLines,
   LINE_LENGTH,
   lastLines,
-  linesByMonth,
   memoryWithin,
   roomAmong,
   roomForNews,
@@ -21,7 +21,7 @@ export interface Memories {
   /** The role's live lines, oldest first. */
   linesOf(roleId: string): MemoryEntry[]
   /**
-   * So many of the last lines that it was told, and a little of its own days, below their months; for a prompt outside
+   * So many of the last lines that it was told, and a little of its own days, below their dates; for a prompt outside
    * of its own chat. The first lines name its child, and what the user was called before: never beside desire, nor
    * where other people read the answer.
    */
@@ -90,7 +90,7 @@ export const createMemories = (rt: Runtime): Memories => {
   }
 
   const within = (roleId: string, mostTokens = mostFor(roleId), memoryEntries = toldLinesOf(roleId)) =>
-    memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens, rt.phone.clock.now())
+    memoryWithin({ ...rt.records.db(), memoryEntries }, roleId, mostTokens)
 
   const remove = (lines: MemoryEntry[]) => {
     const db = rt.records.db()
@@ -117,14 +117,14 @@ export const createMemories = (rt: Runtime): Memories => {
     formerNamesOf,
     lastLinesOf: (roleId, count, { namesChild = true } = {}) => [
       ...(namesChild ? firstLinesOf(roleId) : []),
-      ...linesByMonth(lastLines(toldLinesOf(roleId), count), rt.phone.clock.now()),
+      ...datedLines(lastLines(toldLinesOf(roleId), count)),
     ],
     fittingLinesOf(roleId, most) {
       const told = toldLinesOf(roleId)
       const lines = most ? lastLines(told, most, scenesWithUser()) : told
       const { leftOut } = within(roleId, undefined, lines)
       const fitting = lines.filter((line) => !leftOut.includes(line))
-      return [...firstLinesOf(roleId), ...linesByMonth(fitting, rt.phone.clock.now())]
+      return [...firstLinesOf(roleId), ...datedLines(fitting)]
     },
     promptText: (roleId, mostTokens) => within(roleId, mostTokens).text,
     roomOf: (roleId) => roomAmong(linesOf(roleId)),

@@ -1,4 +1,4 @@
-import { linesByDay, withItsDay } from '#src/agent/history/message-text-rules'
+import { linesByDay, writtenOn } from '#src/agent/history/message-text-rules'
 import { estimateContextTokens } from '#src/agent/history/token-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { AgentDb } from '#src/runtime/types'
@@ -12,19 +12,20 @@ const MOST_LINES = 200
 const timeOf = ({ source, createdAt, updatedAt }: MemoryEntry): number =>
   updatedAt ?? (source === 'import' ? 0 : createdAt)
 
-const monthOf = (at: number): string =>
-  at ? `${new Date(at).getFullYear()}年${new Date(at).getMonth() + 1}月记下的` : ''
-
-export const MONTH_HEADING = /^（\d{4}年\d{1,2}月记下的）\s*(?:- )?/
-const MONTH_TOKENS = 8
+/** "写于2026年10月8日 周四" */
+const dateOf = (at: number): string => writtenOn(at).slice(1, -1)
+const DATE_TOKENS = 13
+const EMPTY_TOKENS = estimateContextTokens()
 
 const lineText = ({ content }: Pick<MemoryEntry, 'content'>): string => `- ${content}`
 
-/** A cold or a quarrel is long over when it is read again: each month has a heading, unless all is of this one. */
-export const linesByMonth = (lines: MemoryEntry[], now: number): string[] => {
+const plainLines = (lines: MemoryEntry[]): string[] => lines.map(lineText)
+
+/** A cold is long over when it is read again, and "tomorrow" has passed: the lines of each day stand below its date. */
+export const datedLines = (lines: MemoryEntry[]): string[] => {
   const dated = lines.map((line) => ({ content: line.content, createdAt: timeOf(line) }))
   dated.sort((one, other) => one.createdAt - other.createdAt)
-  return linesByDay(dated, now, lineText, monthOf)
+  return linesByDay(dated, 0, lineText, dateOf)
 }
 
 const CONFIDED = '（上面有些事只告诉过你，别人未必知道。看得出不想外传的，别说也别暗示，尤其别让事情里说到的人知道。）'
@@ -32,16 +33,14 @@ const CONFIDED = '（上面有些事只告诉过你，别人未必知道。看�
 /** What a role remembers, for a prompt whose answer others than the user read. */
 export const toldAmongOthers = (lines: string[]): string[] => (lines.length ? [...lines, CONFIDED] : lines)
 
-/** All that a role remembers: its free memory text, then one line for each entry. With `now`, as a prompt tells it. */
+/** All that a role remembers: its free memory text, then one line for each entry. */
 export const memoryText = (
   { memoriesByCharacter, memoryEntries }: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
   roleId: string,
-  now?: number,
+  write = plainLines,
 ): string => {
   const lines = memoryEntries.filter(({ characterId }) => characterId === roleId)
-  return [memoriesByCharacter[roleId]?.trim(), ...(now ? linesByMonth(lines, now) : lines.map(lineText))]
-    .filter(Boolean)
-    .join('\n')
+  return [memoriesByCharacter[roleId]?.trim(), ...write(lines)].filter(Boolean).join('\n')
 }
 
 /**
@@ -109,28 +108,31 @@ export const memoryWithin = (
   data: Pick<AgentDb, 'memoriesByCharacter' | 'memoryEntries'>,
   roleId: string,
   room: number,
-  now: number,
 ): { text: string; leftOut: MemoryEntry[] } => {
-  const text = memoryText(data, roleId, now)
+  const text = memoryText(data, roleId, datedLines)
   if (estimateContextTokens(text) <= room) return { text, leftOut: [] }
   const lines = data.memoryEntries.filter(({ characterId }) => characterId === roleId)
   const byWorth = [...lines.filter(comesByItself), ...lines.filter((line) => !comesByItself(line))].reverse()
-  const emptyText = estimateContextTokens()
-  const sizeOf = (line: MemoryEntry) => estimateContextTokens(`${lineText(line)}\n`) - emptyText
-  const besideLines = lines.reduce((left, line) => left - sizeOf(line), room)
+  const dates = new Set([''])
+  /** The first line of a day that is told brings its date along. */
+  const sizes = byWorth.map((line) => {
+    const date = dateOf(timeOf(line))
+    const size = estimateContextTokens(`${lineText(line)}\n`) - EMPTY_TOKENS + (dates.has(date) ? 0 : DATE_TOKENS)
+    dates.add(date)
+    return size
+  })
+  const besideLines = sizes.reduce((left, size) => left - size, room)
   const freeText = cutToTokens(data.memoriesByCharacter[roleId]?.trim(), Math.max(room / 2, besideLines))
   let left = room - estimateContextTokens(freeText)
-  const thisMonth = monthOf(now)
-  const hasHeadings = lines.some((line) => !['', thisMonth].includes(monthOf(timeOf(line))))
-  const months = new Set(['', hasHeadings ? '' : thisMonth])
-  const leftOut = byWorth.filter((line) => {
-    const month = monthOf(timeOf(line))
-    left -= sizeOf(line) + (months.has(month) ? 0 : MONTH_TOKENS)
-    months.add(month)
+  const leftOut = byWorth.filter((_, at) => {
+    left -= sizes[at]!
     return left < 0
   })
   const memoryEntries = lines.filter((line) => !leftOut.includes(line))
-  return { text: memoryText({ memoriesByCharacter: { [roleId]: freeText }, memoryEntries }, roleId, now), leftOut }
+  return {
+    text: memoryText({ memoriesByCharacter: { [roleId]: freeText }, memoryEntries }, roleId, datedLines),
+    leftOut,
+  }
 }
 
 /** Whose hand a line is from, as the user sees it. */
@@ -140,7 +142,7 @@ export const isByRole = ({ source }: { source?: unknown }): boolean =>
 /** The line as a prompt tells it. Where the user writes "I", a role would read of itself. */
 export const asTold = (line: MemoryEntry): MemoryEntry => ({
   ...line,
-  content: (line.source === 'user' ? '用户写的：' : '') + withItsDay(line.content, timeOf(line)),
+  content: (line.source === 'user' ? '用户写的：' : '') + line.content,
 })
 
 /** The line as it tells of the role and the user: another one's "I" is neither of them. */

@@ -1,8 +1,10 @@
-import { writtenOn } from '#src/agent/history/message-text-rules'
 import { inputSchema, type LocalTool } from '#src/agent/tools/local-tool-rules'
 import { shortText } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
-import { asTold, LINE_LENGTH, MONTH_HEADING } from './memory-rules'
+import { asTold, LINE_LENGTH } from './memory-rules'
+
+/** Models copy the date that they read above other lines. */
+const COPIED_DATE = /^（写于\d+年\d+月\d+日 周.）\s*(?:- )?|\s*（写于\d+年\d+月\d+日 周.）$/g
 
 export const createMemoryTool = (rt: Runtime): LocalTool => ({
   name: 'memory_save',
@@ -12,10 +14,7 @@ export const createMemoryTool = (rt: Runtime): LocalTool => ({
   inputSchema: inputSchema({ content: { type: 'string', description: '要记住的事实，一两句话' } }, ['content']),
   inTurn: 'always',
   async run(input, { roleId }) {
-    // Models copy the month that they read above other lines, and the day behind them.
-    const content = shortText(input.content, LINE_LENGTH)
-      .replace(MONTH_HEADING, '')
-      .replace(writtenOn(rt.phone.clock.now()), '')
+    const content = shortText(input.content, LINE_LENGTH).replace(COPIED_DATE, '')
     if (!content) throw new Error('记忆内容不能为空')
     if (!rt.memories.roomOf(roleId)) throw new Error('记忆条目已达上限（200 条），请先在「长期记忆」页整理')
     if (rt.memories.linesOf(roleId).some((line) => [line.content, asTold(line).content].includes(content))) {

@@ -194,7 +194,7 @@ test('each line is summed up once, also one that nobody answered or whose summar
 test('a member is told no more of its memory than its model reads', async () => {
   const { rt, phone, send, turns } = await openGroup()
   await phone.finish(rt.memories.remember('lin', 'user', ['我怕黑', '我对花生过敏']))
-  rt.roles.requireRole('lin').provider.contextWindow = 50
+  rt.roles.requireRole('lin').provider.contextWindow = 76
   await send('在吗')
   const { system = '' } = turns().find(({ model }) => model === 'lin') ?? {}
   expect(['我怕黑', '我对花生过敏'].map((line) => system.includes(line))).toEqual([false, true])

@@ -136,7 +136,7 @@ describe('a role posts', () => {
     await rt.memories.remember('lin', 'user', ['怕冷'])
     expect(await settled(await agent.postMomentAs('nobody'))).toMatchObject({ authorId: 'lin', content: '起风了' })
     expect(model.asked[2]!.system).toMatch(
-      /^我是林本人\n\n你的名字是「林」。\n\n【你的记忆】\n- 用户写的：怕冷\n（上面有些事只告诉过你.*\n\n/,
+      /^我是林本人\n\n你的名字是「林」。\n\n【你的记忆】\n.*\n- 用户写的：怕冷\n（上面有些事只告诉过你.*\n\n/,
     )
     expect(model.asked[2]!.system).not.toContain(MINOR_RULE)
 

@@ -190,7 +190,7 @@ describe('the prompt', () => {
     expect(context.usedTokens).toBeLessThanOrEqual(2400)
     expect(context.system).toContain('「阿&lt;宁&gt;」')
     expect(context.user).toMatch(
-      /^【本群近况摘要】\n中+结尾\n\n【你在本群的记忆】\n- 小林养猫（不确定，可能已过时）\n\n【本群近期消息】\n/,
+      /^【本群近况摘要】\n中+结尾\n\n【你在本群的记忆】\n- 小林养猫（写于.*）（不确定，可能已过时）\n\n【本群近期消息】\n/,
     )
     expect(context.dropped).toEqual(expect.arrayContaining(['private:p', 'raw:80']))
   })

@@ -1,4 +1,4 @@
-import { linesByDay, withItsDay } from '#src/agent/history/message-text-rules'
+import { linesByDay, writtenOn } from '#src/agent/history/message-text-rules'
 import { cutText, escapeMarkup, oneLine } from '#src/runtime/basics/text-rules'
 import { clamp } from '#src/runtime/basics/value-rules'
 import { shrinkSummary } from '../memory/compaction-rules'
@@ -111,7 +111,7 @@ export const buildGroupReplyContext = (
   const queryText = [trigger, ...messages.slice(-8).map(({ body }) => body)].join('\n')
   const entryLines = recallGroupEntries(scope, { queryText, nowMs }).map(({ entry, strength }) => ({
     id: entry.id,
-    line: `- ${withItsDay(oneLine(entry.content), entry.createdAt)}${strength < 0.2 ? '（不确定，可能已过时）' : ''}`,
+    line: `- ${oneLine(entry.content)}${writtenOn(entry.createdAt)}${strength < 0.2 ? '（不确定，可能已过时）' : ''}`,
   }))
   const recallLines = input.privateRecalls.map(({ id, text }) => ({ id, line: `- ${text}` }))
   const summaryCost = (text: string) => (text ? weightedTokens(`${SUMMARY_HEADING}\n${text}`) : 0)
