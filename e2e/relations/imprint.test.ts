@@ -16,7 +16,7 @@ const traces = async (page: Page, count: number) => {
 
 journey('two people face cards in turns, and find them again', 'web', async ({ start }) => {
   const page = await start()
-  const { answer, lastQuestion, holdBack } = await seatPlayers(page)
+  const { answer, lastQuestion } = await seatPlayers(page)
   await openGame(page, 'home-imprint')
   await page.getByRole('button', { name: '坦白', exact: true }).click()
   const first = await drawFirst(page)
@@ -52,16 +52,6 @@ journey('two people face cards in turns, and find them again', 'web', async ({ s
     ['沈砚 · 坦白 · 留下', second, '……'],
     ['阿宁 · 坦白 · 留下', first, '<b>怕黑</b>'],
   ])
-
-  // A card that is put aside while the role thinks is answered all the same, and passes the turn.
-  await page.getByText('继续触碰').click()
-  const letGo = holdBack()
-  answer({ text: '想了很久的话' })
-  await page.getByText('让 沈砚 回应').click()
-  await page.getByText('换一枚').click()
-  letGo()
-  await page.locator('#imprint-ai-answer').getByText('想了很久的话').waitFor()
-  await page.getByText('轮到 阿宁').waitFor()
 })
 
 journey('a slow answer stays with its card and its role, and no other role hears of it', 'ios', async ({ start }) => {
@@ -81,9 +71,6 @@ journey('a slow answer stays with its card and its role, and no other role hears
   answer({ text: '想了很久的话' })
   await page.locator('#imprint-complete').click()
   await page.getByText('沈砚在想……').waitFor()
-  await page.getByText('换一枚').click()
-  await page.getByText('第 3 枚').waitFor()
-
   await switchTo('man')
   await page.locator('#imprint-page').waitFor({ state: 'hidden' })
   letGo()

@@ -44,9 +44,6 @@ const SPOKEN = { speaking: '正在把这枚印记说给你听…', failed: '这�
 /** Longer cards are for reading, not for one glance. */
 const LONG_PROMPT = 44
 
-const isThinking = ({ actor, state, answer }: DrawnCard): boolean =>
-  actor === 'assistant' && state === 'submitting' && !answer
-
 interface StageOptions {
   table(): Table
   wish: ImprintWish
@@ -57,13 +54,17 @@ interface StageOptions {
   recorded(): void
 }
 
-/** Where a card is faced. Nothing here waits for the role: its answer finds its card, also one that was put aside. */
+/** Where a card is faced. It stays until it is recorded, so the role's answer always finds it. */
 export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions) => {
   const stage = selectElement('#imprint-stage')!
   const rotation = createRotation()
   const { stopImprintTimer, timerHtml } = createBreathingTimer(() => draw())
 
   const drawImprintCard = (): void => {
+    if (table().card?.state === 'submitting') {
+      drawn()
+      return
+    }
     const picked = pickImprintCard([...IMPRINT_DECK, ...table().library], wish, rotation.recent(), Math.random)
     if (!picked) return
     rotation.rememberImprintCard(picked.id)
@@ -82,13 +83,6 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
     drawn()
   }
 
-  /** A card that was drawn while the role still thought, and that nobody has begun, goes with the turn. */
-  const passTurn = (played: DrawnCard, at: Table): void => {
-    rotation.passTurn(played.actor)
-    for (const { card } of [at, table()]) if (card?.state === 'open' && !card.answer) card.actor = rotation.turn()
-    if (at.card && at.card !== played) at.card.lateAnswer = played.answer
-  }
-
   /** The card is busy until `answer` has come and is stored; after a failure it is open again. */
   const recordImprint = async (status: 'completed' | 'skipped', answer: (at: Table) => Promise<string> | string) => {
     const at = table()
@@ -104,7 +98,7 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
       at.sessionLines = [...at.sessionLines, `${name}面对“${prompt}”：${body.answer}`].slice(-6)
       card.state = status
       keepWords(at)
-      passTurn(card, at)
+      rotation.passTurn(actor)
       recorded()
     } catch (error) {
       card.state = 'open'
@@ -171,12 +165,11 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
   `
 
   const roleAnswerHtml = (card: DrawnCard) => {
-    const { actor, answer, failure, lateAnswer } = card
+    const { actor, answer, failure, state } = card
     const said = actor === 'assistant' && answer
-    const thinking = isThinking(card)
+    const thinking = actor === 'assistant' && state === 'submitting' && !answer
     return html`
-      <div id="imprint-ai-answer" class=${thinking ? 'thinking' : ''} aria-live="polite" ?hidden=${!said && !thinking && !failure && !lateAnswer}>
-        ${lateAnswer ? html`<div class="imprint-late"><p class="note">${playerNames().assistant}答了换下的那一枚</p><p class="voice">${lateAnswer}</p></div>` : nothing}
+      <div id="imprint-ai-answer" class=${thinking ? 'thinking' : ''} aria-live="polite" ?hidden=${!said && !thinking && !failure}>
         ${thinking ? html`<span class="dots"><i></i><i></i><i></i></span>${playerNames().assistant}在想……` : nothing}
         ${said ? html`<p class="voice">${said}</p>` : nothing}
         ${failure ? html`<p class="note">${failure}</p>` : nothing}
@@ -188,11 +181,10 @@ export const createStage = ({ table, wish, talk, drawn, recorded }: StageOptions
     const { actor, kind, state } = card
     const complete = actor === 'user' ? WORDS[kind].complete : `让 ${playerNames().assistant} 回应`
     const finished = FINISHED[state]
-    const isSaving = state === 'submitting' && !isThinking(card)
     return html`
       <footer class="composer save ${finished ? 'finished' : ''}">
         <button class="button plain" id="imprint-skip" ?disabled=${state !== 'open'} @click=${skipImprint}>暂时留白</button>
-        <button class="button ${finished ? '' : 'plain'}" id="imprint-next" ?disabled=${isSaving} @click=${() => next(card)}>${finished ? '下一枚' : '换一枚'}</button>
+        <button class="button ${finished ? '' : 'plain'}" id="imprint-next" ?disabled=${state === 'submitting'} @click=${() => next(card)}>${finished ? '下一枚' : '换一枚'}</button>
         <button class="button ${finished ? 'plain' : ''}" id="imprint-complete" ?disabled=${state !== 'open'} @click=${() => completeImprint(card)}>
           <span class="cut">${state === 'completed' ? '已留下' : complete}</span>
         </button>

@@ -18,8 +18,6 @@ export interface DrawnCard {
   /** The user's answer without the words that they are still saying. */
   settledAnswer?: string
   failure: string
-  /** What the role said to a card that was put aside for this one. */
-  lateAnswer?: string
 }
 
 /**
