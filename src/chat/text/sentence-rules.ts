@@ -8,11 +8,8 @@ export interface BubblePiece {
 
 /** Enders that open a line belong to its first sentence; what closes behind a sentence belongs to it. */
 const SENTENCE = /(?:^[。！？!?~…；;]+)?[^。！？!?~…；;]+[。！？!?~…；;”’」』）)】》〉\]'"*]*/g
-const ENDED = /[。！？!?~…；;][”’」』）)】》〉\]'"]*\n*$/
+const ENDED = /[。！？!?~…；;][”’」』）)】》〉\]'"]*$/
 const SHORT = 4
-/** A list or a poem is not one word, 12, 7 and 30 are not 12730, and a name below a letter is not its last word. */
-const keepsItsLine = (sentence: string, before: string): boolean =>
-  !ENDED.test(before) || /[\da-z]|^[-*•]/i.test(sentence) || (before.endsWith('\n') && !ENDED.test(sentence))
 
 /** A line as it is to be cut, sign for sign. */
 const outline = (line: string): string =>
@@ -42,21 +39,14 @@ export const withoutOpening = (text: string): string => {
   return last.trim().length < SHORT && before.trim() ? before : text
 }
 
-/** Every sentence for itself; `joinShort` puts the very short ones to the sentence before. */
+/** Every sentence for itself; `joinShort` puts the very short ones to the sentence before, each line still a line. */
 export const splitSentenceBubbles = (text: string, { joinShort = true } = {}): BubblePiece[] => {
   const pieces: BubblePiece[] = []
-  /** The last sentence, and the empty lines below it. */
-  let before = ''
   const add = (sentence: string, beginsLine: boolean) => {
     const last = pieces[pieces.length - 1]
-    if (!sentence) {
-      before += '\n'
-      return
-    }
-    if (joinShort && sentence.length < SHORT && last && !last.code)
-      last.text += (beginsLine && keepsItsLine(sentence, before) ? '\n' : '') + sentence
+    if (!sentence) return
+    if (joinShort && sentence.length < SHORT && last && !last.code) last.text += (beginsLine ? '\n' : '') + sentence
     else pieces.push({ text: sentence })
-    before = sentence
   }
   for (const part of splitFences(text)) {
     if (part.fenced) pieces.push({ text: part.text, code: true })
