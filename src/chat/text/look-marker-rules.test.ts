@@ -31,6 +31,10 @@ test('markers are found however they are spelt', () => {
 
 test.each([
   ['换好了 [[set_bg:G2]] 好看吗', '换好了 好看吗', '换好了 好看吗'],
+  [
+    '他抬头。\n[[set_bg:G2]]\n　　海。\n\n[[set_bg:G3]]\n\n　　雨。',
+    ...Array<string>(2).fill('他抬头。\n　　海。\n\n　　雨。'),
+  ],
   ['换好了[[set_a', '换好了[[set_a', '换好了'],
   ['换好了\n[[set_bg:G2]', '换好了\n[[set_bg:G2]', '换好了'],
   ['看[1] 和 [[别的]]', '看[1] 和 [[别的]]', '看[1] 和 [[别的]]'],

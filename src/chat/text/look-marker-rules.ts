@@ -92,32 +92,23 @@ const UNFINISHED = /^\[{1,2} *(?:s(?:e(?:t(?:_[a-z]*)?)?)?)?(?: *[:：][^\]\n]*)
 const dropUnfinished = (text: string): string => {
   const last = text.lastIndexOf('[')
   const open = text[last - 1] === '[' ? last - 1 : last
-  return open >= 0 && UNFINISHED.test(text.slice(open)) ? text.slice(0, open) : text
+  return open >= 0 && UNFINISHED.test(text.slice(open)) ? text.slice(0, open).trimEnd() : text
 }
 
-/** A fenced block, also one that is still being written. */
-const CODE = /(```[\s\S]*?(?:```|$))/
-
-/** Closes the gaps where markers stood. Code stays as it is. */
-export const tidyLines = (text: string): string =>
-  text
-    .split(CODE)
-    .map((part, at) =>
-      at % 2
-        ? part
-        : part
-            .replace(/^[ \t]+|[ \t]+$/gm, '')
-            .replace(/\n{3,}/g, '\n\n')
-            .replace(/ {2,}/g, ' '),
-    )
-    .join('')
-    .trim()
+/** Closes the gaps where markers stood, each of them a NUL by now. All else stays as it was written. */
+export const closeGaps = (text: string): string =>
+  text.includes('\0')
+    ? text
+        .replace(/ ?\0+ ?/g, '\0')
+        .replace(/(\n\n)\0\n*|(^|\n)\0\n?|\0(?=\n)/g, '$1$2')
+        .replace(/\0/g, ' ')
+        .trim()
+    : text
 
 /** The text without markers. `partial`: also hides one that is still being streamed. */
 export const stripLookMarkers = (text: string, { partial = false } = {}): string => {
-  if (!text.includes('[')) return text
-  const without = text.replace(LOOK_MARKER_RE, ' ')
-  return tidyLines(partial ? dropUnfinished(without) : without)
+  const shown = closeGaps(text.replace(LOOK_MARKER_RE, '\0'))
+  return partial ? dropUnfinished(shown) : shown
 }
 
 const RULES = [

@@ -27,7 +27,7 @@ test.each([
   ['嗯[笑 [[design_home:放[大', '嗯[笑 [[design_home:放[大', '嗯[笑'],
   ['嗯[笑', '嗯[笑', '嗯[笑'],
   ['两个  空格', '两个  空格', '两个  空格'],
-  ['看[1]  这里', '看[1] 这里', '看[1] 这里'],
+  ['看[1]  这里', '看[1]  这里', '看[1]  这里'],
 ])('%j is shown as %j, and as %j while it is written', (text, whole, partial) => {
   expect(stripHomeMarkers(text)).toBe(whole)
   expect(stripHomeMarkers(text, { partial: true })).toBe(partial)

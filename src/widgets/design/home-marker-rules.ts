@@ -1,4 +1,4 @@
-import { tidyLines } from '#src/chat/text/look-marker-rules'
+import { closeGaps } from '#src/chat/text/look-marker-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 
 /* What a role writes into a reply to change the user's home. Nobody reads it there. */
@@ -59,14 +59,13 @@ const dropUnfinished = (text: string): string => {
       .split(/[:：]/)[0]!
       .trim()
       .toLowerCase()
-    if (NAMES.some((one) => one.startsWith(name))) return text.slice(0, at)
+    if (NAMES.some((one) => one.startsWith(name))) return text.slice(0, at).trimEnd()
   }
   return text
 }
 
 /** The text without markers, also without those that made no sense. `partial`: it is still being written. */
 export const stripHomeMarkers = (text: string, { partial = false } = {}): string => {
-  if (!text.includes('[')) return text
-  const without = text.replace(MARKER, (whole, _, rest: string) => (saidIn(rest) === undefined ? whole : ' '))
-  return tidyLines(partial ? dropUnfinished(without) : without)
+  const shown = closeGaps(text.replace(MARKER, (all, _, rest: string) => (saidIn(rest) === undefined ? all : '\0')))
+  return partial ? dropUnfinished(shown) : shown
 }
