@@ -12,9 +12,12 @@ import { scrollChatToEnd } from './scroll'
 
 export interface LiveReply {
   row: HTMLElement
-  /** Draws what there is so far, at the next frame. */
+  /** Draws what there is so far, soon. */
   show(soFar: { text?: string; thinking?: string }): void
 }
+
+/** Some thirty drawings a second read as smoothly as sixty, and leave the phone half of the work. */
+const REST_MS = 20
 
 /** A place in an element before which things can be put. */
 const mark = (parent: Element): Comment => parent.appendChild(document.createComment(''))
@@ -29,7 +32,7 @@ export const startLiveReply = (): LiveReply => {
   const content = contentOf(row)
   const inOneBubble = !look.isImsgFamily && !look.usesSentenceBubbles
   let latest = { text: '', thinking: '' }
-  let waitsForFrame = false
+  let isWaiting = false
   let settled = ''
   let places: { thinking: Comment; settled: Comment; growing: Comment } | undefined
 
@@ -62,7 +65,7 @@ export const startLiveReply = (): LiveReply => {
   }
 
   const draw = () => {
-    waitsForFrame = false
+    isWaiting = false
     const text = shownReplyText(latest.text, phone().platform, { partial: true })
     const thinking = look.isChatBlue ? '' : latest.thinking
     if (!places && !text.trim() && !thinking) return
@@ -81,8 +84,8 @@ export const startLiveReply = (): LiveReply => {
     row,
     show(soFar) {
       latest = { ...latest, ...soFar }
-      if (!waitsForFrame) requestAnimationFrame(draw)
-      waitsForFrame = true
+      if (!isWaiting) setTimeout(() => requestAnimationFrame(draw), REST_MS)
+      isWaiting = true
     },
   }
 }
