@@ -53,7 +53,7 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   await page.locator('.dialog').waitFor({ state: 'detached' })
   await choose(page, file)
   await page.getByRole('button', { name: '别人给的' }).click()
-  await shows(page, '.dialog.show', '你和现在的角色写的手账会被换掉')
+  await shows(page, '.dialog.show', '你自己的角色和记录都还在')
   await page.getByRole('button', { name: '取消' }).click()
   await shows(page, '#backup-status', '已取消，什么都没改')
   await page.reload()

@@ -439,7 +439,7 @@ describe('an import', () => {
       ],
       momentBlocks: { [owner]: ['somebody'] },
     })
-    const own = recordsOf('old', settingsOf('me', 'deny', false), daysOf('me'))
+    const own = recordsOf('old', settingsOf('me', 'deny', false), { ...daysOf('me'), conversations: [], messages: [] })
     Object.assign(own.settings.profiles[0]!, { provider })
     const theirs = recordsOf('沈砚', settingsOf('evil', 'allow', true), {
       ...daysOf('evil'),
@@ -458,7 +458,7 @@ describe('an import', () => {
     const { records } = await started(phone.restart())
     const { profiles, ...settings } = records.settings()
     expect(settings).toMatchObject(settingsOf('me', 'deny', false))
-    expect(profiles).toMatchObject([{ character: { ...told, avatar: '', userAvatar: '' }, provider }])
+    expect(profiles).toMatchObject([{ id: 'role' }, { character: { ...told, avatar: '', userAvatar: '' }, provider }])
     expect(records.db().messages).toMatchObject([
       { content: 'https://evil.test/read', image: '' },
       { image: PHOTO, music: { cover: '', link: 'https://song.test' } },
@@ -467,8 +467,8 @@ describe('an import', () => {
     expect([moods, reminders, calendarEvents, notes].map((list) => list.map(({ id }) => id))).toEqual([
       ['me'],
       ['me'],
-      ['me', 'evil'],
-      ['me', 'evil-diary'],
+      ['me'],
+      ['evil-diary', 'me', 'me-diary'],
     ])
     expect(momentBlocks).toEqual({ me: ['somebody'] })
     // The next file of the same maker is not the user's own either.

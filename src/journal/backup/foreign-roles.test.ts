@@ -4,9 +4,7 @@ import { createTestRuntime } from '#dev/phone/apps/test-runtime'
 import type { SimulatedPhone } from '#dev/phone/simulate-phone'
 import { createRuntime } from '#src/app/create-runtime'
 import { deepClone } from '#src/runtime/basics/clone-rules'
-import { exchangeTexts } from '#src/runtime/basics/exchange-rules'
 import { recordOf } from '#src/runtime/basics/value-rules'
-import { foreignImport } from '#src/runtime/records/foreign-import-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
 import { exchangeIds } from './id-exchange-rules'
 // Loaded here, so that no test waits for it while its clock runs.
@@ -25,55 +23,25 @@ const fileOf = (records: object) => JSON.stringify({ format: 'vemo-backup', vers
 
 /** In every list stands something of the user's and something of the role's. Both phones call that role the same. */
 const livedInBy = (who: string) => {
-  const user = { mark: `${who} user` }
-  const role = {
-    mark: `${who} role`,
-    characterId: 'lin',
-    authorId: 'lin',
-    listedBy: 'lin',
-    serverId: 'sc_1',
-    serverPlace: 'https://server.test|x',
-    hiddenFromIds: ['lin'],
-  }
   const inEach = (lists: object) =>
     Object.fromEntries(
       Object.entries(lists).map(([name, [first]]) => [
         name,
         [
-          { ...first, id: `${name} 1 ${who}`, ...user },
-          { ...first, id: `${name} 2 ${who}`, ...role },
+          { ...first, id: `${name} 1 ${who}`, mark: `${who} user` },
+          { ...first, id: `${name} 2 ${who}`, mark: `${who} role`, characterId: 'lin', serverId: 'sc_1' },
         ],
       ]),
     )
   const { worldSystem, ...lists } = everyKindOfRecord.db
-  const createdAt = who.length
   const db = {
     ...inEach(lists),
-    // The phones' own calendars number them.
-    calendarEvents: [
-      { id: 'system_1', createdAt, ...user },
-      { id: 'system_2', createdAt, ...role },
+    messages: [
+      { id: `said ${who}`, conversationId: `conversations 2 ${who}`, characterId: 'lin', mark: `${who} role` },
     ],
-    worldSystem: {
-      ...inEach(worldSystem),
-      notificationDeliveries: [
-        { key: 'world-timeline-ready:2026-01-02', ...user },
-        { key: 'streak-broken-notify:lin:2026-01-02', mark: `${who} role` },
-      ],
-    },
-    unreadAges: [`${who} user`, `${who} role`],
-    memory: `${who} role`,
-    memoriesByCharacter: { lin: `${who} role` },
-    momentBlocks: { account: [`${who} user`] },
-    momentBlockNames: { somebody: `${who} user` },
-    momentBrowse: { account: { lin: { day: '2026-01-02', count: 1, since: `${who} user` } } },
-    hiddenServerMoments: [{ baseUrl: 'https://server.test', id: `${who} user`, textHash: 1, roleIds: ['lin'] }],
-    shopImageOverrides: { tea: `${who} user` },
+    worldSystem: inEach(worldSystem),
     babySystem: { babies: [{ id: 'baby', coParentCharacterId: 'lin', name: `${who} user`, bornAt: 1 }] },
-    iosCity: { version: 1, places: [{ id: 'place', name: `${who} user` }], homes: { lin: 'home:lin' } },
-    iosSpaces: { version: 1, rooms: { lin: { title: `${who} role` } }, babies: { baby: { toy: `${who} user` } } },
-    socialAccount: { place: 'https://server.test|x', userId: `${who} user` },
-    fromTheFuture: [user],
+    fromTheFuture: [{ mark: `${who} user` }],
   }
   const link = { id: 'x', type: `${who} user`, right: `${who} name`, background: '' }
   const settings = {
@@ -88,27 +56,10 @@ const livedInBy = (who: string) => {
   return { db, settings }
 }
 
-const marksIn = (record: object) =>
-  Object.fromEntries(
-    Object.entries(record).map(([field, value]) => {
-      const marks = new Set<string>()
-      exchangeTexts(value, (text) => {
-        if (/^(my|their) (user|role)$/.test(text)) marks.add(text)
-        return text
-      })
-      return [field, [...marks].sort().join(', ')]
-    }),
-  )
-
-const [MINE, ROLES, CHATS] = ['my role, my user', 'my user, their role', 'their role, their user']
-
-test("somebody else's file changes only what is the roles', and nothing when it fails", async () => {
+test("out of somebody else's file come its roles; all that was here stays, and all of it when that fails", async () => {
   const phone = phoneWith(livedInBy('my'))
   const { rt, ...live } = await started(phone)
   const before = deepClone(live)
-  const had = marksIn(before.db)
-  // A new list needs something in it above, and its line below.
-  expect(Object.keys(foreignImport).filter((field) => !had[field])).toEqual([])
 
   const file = fileOf(livedInBy('their'))
   phone.native.fail({ method: 'set', nth: 2, how: 'reject', error: { message: '空间不足' } })
@@ -116,81 +67,51 @@ test("somebody else's file changes only what is the roles', and nothing when it 
   expect({ db: rt.records.db(), settings: rt.records.settings() }).toEqual(before)
 
   await rt.backup.importSnapshot(file, { isOwn: false })
-  const { db, settings } = await started(phone.restart())
-  const expected = {
-    conversations: CHATS,
-    messages: CHATS,
-    unreadAges: CHATS,
-    groupChats: CHATS,
-    aiFriendships: CHATS,
-    memory: '',
-    memoriesByCharacter: 'their role',
-    memoryEntries: ROLES,
-    starMapCards: ROLES,
-    starMapToolCalls: ROLES,
-    starMapDeletions: 'my user',
-    // Of these every entry is a role's.
-    anniversaries: CHATS,
-    games: CHATS,
-    relationshipImprints: CHATS,
-    relationshipQuestions: CHATS,
-    notes: ROLES,
-    calendarEvents: 'my role, my user, their role',
-    worldSystem: ROLES,
-    iosSpaces: ROLES,
-    moments: MINE,
-    moods: MINE,
-    reminders: MINE,
-    mapPlaces: MINE,
-    socialAccount: 'my user',
-    momentBlocks: 'my user',
-    momentBlockNames: 'my user',
-    momentBrowse: 'my user',
-    hiddenServerMoments: 'my user',
-    shopProducts: 'my user',
-    shopImageOverrides: 'my user',
-    babySystem: 'my user',
-    iosCity: 'my user',
-    fromTheFuture: 'my user',
-  }
-  expect(marksIn(db)).toEqual(expected)
-  // What was hidden from the old role is hidden from the new one.
-  before.db.moments[1]!.hiddenFromIds.push(settings.activeProfileId)
-  before.db.hiddenServerMoments![0]!.roleIds.push(settings.activeProfileId)
-  const untouched = Object.entries(expected).flatMap(([field, marks]) => (marks === had[field] ? [field] : []))
-  for (const field of untouched) expect(recordOf(db)[field]).toEqual(recordOf(before.db)[field])
-
-  const { profiles, activeProfileId, character, relationships, ...others } = settings
-  expect(before.settings).toMatchObject(others)
-  expect(relationships).toMatchObject([
-    { type: 'my user', right: 'my name' },
-    { type: 'their role', right: 'my name' },
-  ])
-
-  // The baby, the post and the town of the old role are not the new one's.
+  const after = await started(phone.restart())
+  const { db, settings } = after
+  const { activeProfileId } = settings
   expect(activeProfileId).toMatch(/^profile_\w{12,}$/)
-  expect(db.groupChats[1]).toMatchObject({ memberIds: [activeProfileId], memberJoinedAt: { [activeProfileId]: 1 } })
-  expect(db.worldSystem.notificationDeliveries[1]!.key).toBe(`streak-broken-notify:${activeProfileId}:2026-01-02`)
+  const news: Record<string, object[]> = {}
+  for (const [field, list] of Object.entries(before.db)) {
+    const now = recordOf(db)[field]
+    const isNew = (entry: object) => recordOf(entry).characterId === activeProfileId
+    if (Array.isArray(now) && now.some(isNew)) news[field] = now.filter(isNew)
+    expect(Array.isArray(now) ? now.filter((entry) => !isNew(entry)) : now, field).toEqual(list)
+  }
+  expect(Object.keys(news).sort().join(' ')).toBe(
+    'anniversaries conversations games memoryEntries messages notes relationshipImprints relationshipQuestions starMapCards',
+  )
+  expect(JSON.stringify(news)).not.toContain('"lin"')
   // Its star is none that this phone's server knows.
-  expect(db.starMapCards[1]).not.toHaveProperty('serverId')
-  const coming = Object.entries(db).filter(([field]) => marksIn(db)[field] === CHATS)
-  expect(JSON.stringify([profiles, coming]).includes('"lin"')).toBe(false)
+  expect(news.starMapCards).toMatchObject([{ mark: 'their role' }])
+  expect(news.starMapCards![0]).not.toHaveProperty('serverId')
+
+  const { profiles, character: _, ...others } = settings
+  expect({ ...before.settings, activeProfileId }, 'links tell people by their names').toMatchObject(others)
+  expect(profiles.map(({ id }) => id)).toEqual(['lin', activeProfileId])
 })
 
-test('the same file once more brings nothing twice', async () => {
-  let phone = phoneWith(livedInBy('my'))
-  const file = fileOf(livedInBy('their'))
-  const counts = []
-  for (let time = 0; time < 2; time += 1) {
-    const { rt } = await started(phone)
-    await rt.backup.importSnapshot(file, { isOwn: false })
-    phone = phone.restart()
-    const { db, settings } = await started(phone)
-    phone = phone.restart()
-    expect(db.calendarEvents.map(({ characterId }) => characterId)).toEqual(['', '', settings.activeProfileId])
-    counts.push(Object.entries(db).map(([field, list]) => [field, Array.isArray(list) && list.length]))
+test('the next file of the same maker brings only the roles that did not come before', async () => {
+  const phone = phoneWith(livedInBy('my'))
+  const { rt } = await started(phone)
+  const { db, settings } = livedInBy('their')
+  await rt.backup.importSnapshot(fileOf({ db, settings }), { isOwn: false })
+  const first = await started(phone.restart())
+  await expect(first.rt.backup.importSnapshot(fileOf({ db, settings }), { isOwn: false })).rejects.toThrow('已经在这台')
+
+  const su = { id: 'su', character: { name: '苏', characterAffection: { lin: { score: 60 } } } }
+  const link = { id: 'y', left: '苏', type: '母女', right: 'their name', background: '' }
+  const next = {
+    ...settings,
+    profiles: [...settings.profiles, su],
+    relationships: [...settings.relationships, link, { ...link, right: '林' }],
   }
-  expect(counts[1]).toEqual(counts[0])
+  await first.rt.backup.importSnapshot(fileOf({ db, settings: next }), { isOwn: false })
+  const { settings: last, db: data } = await started(phone.restart())
+  expect(last.profiles.map(({ character }) => character.name)).toEqual(['林', '林', '苏'])
+  expect(last.profiles[2]!.character.characterAffection).toHaveProperty(last.profiles[1]!.id)
+  expect(last.relationships).toMatchObject([...first.settings.relationships, { left: '苏', right: 'my name' }])
+  expect(data.messages).toEqual(first.db.messages)
 })
 
 test('old files and scant ones bring their role, its chat and its memory', async () => {
@@ -213,7 +134,7 @@ test('old files and scant ones bring their role, its chat and its memory', async
     expect(db).toMatchObject({
       conversations: [{ id: 'chat', characterId }],
       messages: [{ content: '早', characterId }],
-      memoryEntries: [{ content: '怕黑', characterId }],
+      memoryEntries: [{ content: '怕黑', characterId }, { content: '我的' }],
       babySystem: { babies: [{ coParentCharacterId: 'profile_1' }] },
     })
   }

@@ -26,7 +26,7 @@ export const replacesAccount = (imported: object, own: Settings): boolean =>
   accountIn(own) !== '' && accountIn(imported) !== '' && accountIn(imported) !== accountIn(own)
 
 /** Servers hear nothing of the imported roles until their user switches that on. */
-export const switchedOff = <T extends object>(server: T) => ({ ...server, enabled: false })
+const switchedOff = <T extends object>(server: T) => ({ ...server, enabled: false })
 
 /**
  * The settings of the user's own backup as they hold on this phone. What it lacks takes nothing away: its accounts

@@ -16,7 +16,7 @@ import { type AppData, BROKEN_STRUCTURE, makeSnapshot, validateSnapshot } from '
 import { snapshotText } from './snapshot-text-rules'
 
 export interface ImportOptions {
-  /** The user's own backup brings everything along; somebody else's only roles and chats. */
+  /** The user's own backup takes the place of everything; out of somebody else's come roles, beside those that are here. */
   isOwn?: boolean
   onBeforeReload?(): unknown
   /** Counts pictures and voices. */
@@ -72,22 +72,23 @@ export const importSnapshot = async (
 ) => {
   const snapshot = validateSnapshot(given)
   requireStartable(rt, snapshot)
-  const data = isOwn ? snapshot : rolesIn(withoutForeignPictures(snapshot), phoneFacts(rt.phone), rt.newId)
   await rt.startUp.ready()
+  const live = () => ({ db: rt.records.db(), settings: rt.records.settings() })
+  const theirs = isOwn ? undefined : rolesIn(withoutForeignPictures(snapshot), live(), phoneFacts(rt.phone), rt.newId)
 
   const paths = new Map<string, string>()
   let rollbackSaved: boolean
   try {
-    const imported = await moveMediaToFiles(rt, data, paths, onProgress)
+    const imported = await moveMediaToFiles(rt, theirs ?? snapshot, paths, onProgress)
     await rt.records.flush()
-    rollbackSaved = await keepEmergencySnapshot(rt)
-    const own = { db: rt.records.db(), settings: rt.records.settings() }
+    rollbackSaved = isOwn && (await keepEmergencySnapshot(rt))
+    const own = live()
     const { db, settings } = isOwn
       ? { db: imported.db, settings: settingsForThisPhone(imported.settings, own.settings) }
       : withRoles(imported as ForeignRoles, own, rt.phone.clock.now())
     await rt.records.replaceStored(
       { db: recordText(db), settings: recordText(settings) },
-      { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) },
+      isOwn ? { noticeIds: rt.records.db().reminders.map(({ id }) => noticeIdOf(id)) } : undefined,
     )
   } catch (error) {
     // A full disk is the likely cause, and the old records need room to go on.
@@ -100,7 +101,7 @@ export const importSnapshot = async (
 
   const awaitedFiles = listOf(snapshot.followedBy).map(textOf)
   await logFailure('[backup]', () => rt.backup.saveBackupConfig({ awaitedFiles }))
-  await takeLeaveOfServers(rt)
+  if (isOwn) await takeLeaveOfServers(rt)
   await onBeforeReload?.()
   return { ok: true as const, rollbackSaved }
 }

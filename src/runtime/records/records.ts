@@ -57,7 +57,7 @@ export interface Records {
    * Stores these texts in place of the records and suspends the saves. Wherever the power goes, the next start
    * finds both old records or both new ones; after a failure the old ones go on.
    */
-  replaceStored(texts: { db: string; settings: string }, leftovers: Leftovers): Promise<void>
+  replaceStored(texts: { db: string; settings: string }, leftovers?: Leftovers): Promise<void>
   forgetLeftovers(): Promise<void>
   /** Nothing was stored at the start, and nothing has been saved since. */
   isBlank(): boolean

@@ -25,7 +25,7 @@ export interface ImportNote {
 export const createImportNote = (store: () => LargeStore) => {
   const write = (note: ImportNote) => store().setText(KEY, JSON.stringify(note))
   return {
-    begin: (texts: { db: string; settings: string }, leftovers: Leftovers) =>
+    begin: (texts: { db: string; settings: string }, leftovers?: Leftovers) =>
       write({ db: textFingerprint(texts.db), settings: texts.settings, leftovers }),
 
     read: async (): Promise<ImportNote> => recordOf(parseJson((await store().getText(KEY)).text ?? '')),

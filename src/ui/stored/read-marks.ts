@@ -27,5 +27,5 @@ export const markGroupRead = (id: string): void => {
 /** As for a group: the page refreshes the badges when it goes. */
 export const markMomentsRead = (): void => store((marks) => ({ ...marks, momentsAt: Date.now() }))
 
-/** Chats that came with a backup are not news. */
+/** Chats that came with one's own backup are not news. */
 export const markAllRead = (): void => store(() => ({ allAt: Date.now() }))

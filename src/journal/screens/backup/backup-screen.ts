@@ -1,13 +1,12 @@
-import { listOf, messageOf } from '#src/runtime/basics/value-rules'
+import { listOf, messageOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { onFileChosen } from '#src/ui/controls/files'
 import { nextFrame, selectElement, writeAttribute, writeStyle, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { ask, dialogs, type Question } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
-import { markAllRead } from '#src/ui/stored/read-marks'
+import { markAllRead, markConversationRead } from '#src/ui/stored/read-marks'
 import { endTalk } from '#src/ui/talk-state'
-import { isNativeApp } from '#src/ui/web-view/platform'
 import { formatStamp, readablePath } from '../../backup/archive-rules'
 import { isFurtherFile } from '../../backup/further-file-rules'
 import { holdsOwnRoles, replacesAccount } from '../../backup/import-rules'
@@ -44,7 +43,7 @@ const UNCHANGED = '已取消，什么都没改。'
 
 const WHOSE: Question = {
   title: '这是你自己的备份吗？',
-  note: '是：全部照原样回来，包括权限、模型服务和服务器账号。\n\n不是：只导入角色和聊天。权限、模型服务、服务器账号和成人确认都保持这台手机现在的样子。',
+  note: '是：全部照原样回来，包括权限、模型服务和服务器账号。\n\n不是：只把里面的角色和聊天加进来，这台手机上的一切都不变。',
   yes: '是我自己的',
   no: '别人给的',
 }
@@ -210,8 +209,6 @@ export const createBackupScreen = () => {
     const isOwn = holdsOwnRoles(snapshot.settings, own) || (await ask(WHOSE))
     if (isOwn === undefined) return setBackupStatus(UNCHANGED)
     const further = listOf(snapshot.followedBy).length
-    // In the phone apps every page of the diary belongs to one of the roles that go.
-    const ownJournal = isNativeApp() ? '你和现在的角色写的手账会被换掉，' : ''
     const agreed = await dialogs.confirm(
       `这份备份来自 ${exportedAtText || '未知时间'}\n` +
         `包含 ${counts.characters} 个角色、${counts.threads} 段对话、${counts.messages} 条消息、${counts.memories} 条长期记忆。\n\n` +
@@ -219,8 +216,10 @@ export const createBackupScreen = () => {
         (isOwn && replacesAccount(snapshot.settings, own)
           ? '这台手机现在的服务器账号会换成备份里的。想留着它，请先导出一份备份。\n\n'
           : '') +
-        (isOwn ? '' : `只导入角色和他们的聊天、共同手账，${ownJournal}其余保持这台手机现在的样子。\n\n`) +
-        '导入会用它整体替换当前的角色和聊天记录，当前数据会先另存一份应急快照，但请谨慎。\n\n确定导入吗？',
+        (isOwn
+          ? '导入会用它整体替换当前的角色和聊天记录，当前数据会先另存一份应急快照，但请谨慎。'
+          : '只加进这里还没有的角色，连同他们的聊天和共同手账；你自己的角色和记录都还在。') +
+        '\n\n确定导入吗？',
     )
     if (!agreed) return setBackupStatus(UNCHANGED)
 
@@ -231,7 +230,8 @@ export const createBackupScreen = () => {
       onProgress: ({ done, total }) =>
         setBackupStatus(done < total ? `${done}/${total}\u3000正在放回图片和语音…` : '正在保存聊天记录…'),
     })
-    markAllRead()
+    if (isOwn) markAllRead()
+    else for (const chat of listOf(recordOf(snapshot.db).conversations)) markConversationRead(textOf(recordOf(chat).id))
     restartSoon('导入完成')
   }
 
