@@ -22,33 +22,21 @@ export interface UpdateManifest {
   notes?: unknown
 }
 
-/** Over an open line anybody on the way could put another app in the place of ours. */
-const NOT_HTTPS = '更新网站必须使用 https 地址'
-
 const hasLogin = ({ username, password }: URL): boolean => Boolean(username || password)
-const namesManifest = ({ pathname }: URL): boolean => /\.json$/i.test(pathname)
 
-const parseSource = (source: string, scheme: RegExp): URL => {
+/** Over an open line anybody on the way could put another app in the place of ours. */
+export const manifestUrlFor = (source: string): URL => {
   const typed = source.trim()
   if (!typed) throw new Error('更新网站地址为空')
   let url: URL
   try {
-    url = new URL(scheme.test(typed) ? typed : `https://${typed}`)
+    url = new URL(/^[a-z][a-z\d+.-]*:\/\//i.test(typed) ? typed : `https://${typed}`)
   } catch {
     throw new Error('更新网站地址无法识别')
   }
-  if (url.protocol === 'http:') throw new Error(NOT_HTTPS)
-  return url
-}
-
-const addManifestName = (url: URL): void => {
-  url.pathname = `${url.pathname.replace(/\/$/, '')}/version.json`
-}
-
-export const manifestUrlFor = (source: string): URL => {
-  const url = parseSource(source, /^[a-z][a-z\d+.-]*:/i)
-  if (url.protocol !== 'https:' || hasLogin(url)) throw new Error('请填写 http 或 https 网站地址')
-  if (!namesManifest(url)) addManifestName(url)
+  if (url.protocol !== 'https:') throw new Error('更新网站必须使用 https 地址')
+  if (hasLogin(url)) throw new Error('更新网站地址里不能带账号和密码')
+  if (!/\.json$/i.test(url.pathname)) url.pathname = `${url.pathname.replace(/\/$/, '')}/version.json`
   url.hash = ''
   return url
 }
@@ -86,15 +74,7 @@ export const validateManifest = (given: unknown, address: URL | string): UpdateM
   return { ...recordOf(given), versionCode, versionName, apkUrl: apk.href }
 }
 
-export const webManifestUrl = (source: string): string => {
-  const url = parseSource(source, /^[a-z][a-z\d+.-]*:\/\//i)
-  if (url.protocol !== 'https:') throw new Error('更新网站只支持 http/https 地址')
-  if (namesManifest(url)) return url.href
-  addManifestName(url)
-  return Object.assign(url, { search: '', hash: '' }).href
-}
-
-export const resolveApkUrl = (apkUrl: unknown, manifestUrl: string): string => {
+export const resolveApkUrl = (apkUrl: unknown, manifestUrl: URL | string): string => {
   const url = httpsAddress(textOf(apkUrl), manifestUrl)
   if (!url) throw new Error('APK 下载地址不是安全的网页链接')
   return url.href

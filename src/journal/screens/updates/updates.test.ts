@@ -9,13 +9,12 @@ const MANIFEST = { versionCode: 43, versionName: '3.13', apkUrl: 'vemo.APK' }
 test('addresses lead to the manifest, over https only', () => {
   expect(rules.manifestUrlFor(' a.test/app/?x=1#y ').href).toBe('https://a.test/app/version.json?x=1')
   expect(rules.manifestUrlFor('https://a.test/V.JSON').href).toBe('https://a.test/V.JSON')
-  expect(rules.webManifestUrl('a.test:8443/app?x=1')).toBe('https://a.test:8443/app/version.json')
+  expect(rules.manifestUrlFor('a.test:8443').href).toBe('https://a.test:8443/version.json')
   expect(rules.updateSource('http://old.test/x', ['old.test'])).toBe(rules.ANDROID_UPDATE_SOURCE)
   for (const source of ['http://a.test', 'ftp://a.test', 'javascript:alert(1)', '']) {
     expect(() => rules.manifestUrlFor(source)).toThrow()
-    expect(() => rules.webManifestUrl(source)).toThrow()
   }
-  expect(() => rules.manifestUrlFor('https://me:pw@a.test')).toThrow('请填写')
+  expect(() => rules.manifestUrlFor('https://me:pw@a.test')).toThrow('账号')
   expect(() => rules.resolveApkUrl('http://a.test/a.apk', 'https://a.test/')).toThrow('不是安全的网页链接')
 })
 

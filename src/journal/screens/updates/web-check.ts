@@ -7,11 +7,11 @@ import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { localStore } from '#src/ui/stored/local-store'
 import {
+  manifestUrlFor,
   NO_UPDATE_SITE,
   resolveApkUrl,
   SOURCE_KEY,
   WEB_UPDATE_SITE,
-  webManifestUrl,
 } from '../../updates/manifest-rules'
 import './updater.css'
 
@@ -46,9 +46,9 @@ const askForSource = (inUse: string): Promise<string> =>
   })
 
 const offerDownload = async (source: string, current: string): Promise<void> => {
-  const address = webManifestUrl(source)
+  const address = manifestUrlFor(source)
   const response = await phone()
-    .fetch(address, { cache: 'no-store' })
+    .fetch(address.href, { cache: 'no-store' })
     .catch(() => {
       throw new Error('网络错误')
     })
