@@ -25,12 +25,6 @@ const REMOVED = [
   new RegExp(`背景${within(4)}(?:去掉|不要了|删掉|移除)`),
 ]
 
-/** 和背景搭的照片, 别挡住背景, 背景留着: what is spoken of is something else. */
-const ASIDE = new RegExp(
-  `(?:[和跟与配挡露]|保留|除了)${within(4)}背景|背景${within(2)}(?:留|保持|照旧|[很真太]好)`,
-  'g',
-)
-
 const CODE = '([a-z])\\s*(\\d+)'
 const NAMED = [
   new RegExp(`背景${within(10)}${CODE}`, 'i'),
@@ -60,10 +54,8 @@ export const backgroundWish = (
   codes: readonly string[],
   designed: string | null,
 ): string | null => {
-  if (backgroundMention(instruction) === 'forbidden') return null
+  const mention = backgroundMention(instruction)
+  if (mention === 'forbidden') return null
   const asked = backgroundFromText(instruction, codes)
-  if (designed !== DEFAULT_BG) return designed ?? asked
-  // Models also write null for what they leave out, and for a picture that they do not find.
-  const wish = wishIn(instruction).replace(ASIDE, '')
-  return asked ?? (wish.includes('背景') && !NAMED.some((pattern) => pattern.test(wish)) ? DEFAULT_BG : null)
+  return designed === DEFAULT_BG && mention === 'none' ? asked : (designed ?? asked)
 }

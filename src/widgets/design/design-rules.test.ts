@@ -131,8 +131,8 @@ test('no answer gets anything into the home that does not belong there', () => {
 
 test.each([
   [{}, null, []],
-  [{ background: null }, 'DEFAULT', []],
-  [{ background: 'None' }, 'DEFAULT', []],
+  [{ background: null }, null, []],
+  [{ background: '默认' }, 'DEFAULT', []],
   [{ background: 'G2' }, 'G2', []],
   [{ background: 'G7' }, null, ['background-unknown']],
 ])('an answer with %o', (answer, background, problems) => {
@@ -164,19 +164,14 @@ test.each([
 })
 
 test.each([
-  ['日历放大一点', null],
-  ['放一张和背景搭的照片', null],
-  ['保留背景，加个日记', null],
-  ['照片换大一点，背景别动', null],
-  ['背景换成 G9', null],
-  ['背景换成 G3', 'G3'],
-  ['背景留着，日历别挡住背景', null],
-  ['背景太花了，清爽一点', 'DEFAULT'],
-  ['不喜欢这个背景', 'DEFAULT'],
-  ['换个背景', 'DEFAULT'],
-  ['去掉背景', 'DEFAULT'],
-])('%s, and a design without a background: %s', (instruction, wish) => {
-  expect(backgroundWish(instruction, ['G3'], 'DEFAULT')).toBe(wish)
+  ['日历放大一点', 'DEFAULT', null],
+  ['照片换大一点，背景别动', 'DEFAULT', null],
+  ['背景太花了，清爽一点', 'DEFAULT', 'DEFAULT'],
+  ['背景太花了，清爽一点', 'G3', 'G3'],
+  ['照着现在的背景挑照片', null, null],
+  ['背景换成 G3', null, 'G3'],
+])('%s, and a design with the background %s: %s', (instruction, designed, wish) => {
+  expect(backgroundWish(instruction, ['G3'], designed)).toBe(wish)
 })
 
 test.each([

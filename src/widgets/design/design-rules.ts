@@ -169,7 +169,8 @@ export const checkDesignAnswer = (
 
   const wanted = answer.background
   let background: string | null = null
-  if (wanted === null || /^(?:默认|none|default)$/i.test(textOf(wanted))) background = DEFAULT_BG
+  // Null is what models write for what they leave out.
+  if (/^(?:默认|none|default)$/i.test(textOf(wanted))) background = DEFAULT_BG
   else if (knows(assets, textOf(wanted))) background = textOf(wanted)
   else if (wanted) problems.push('background-unknown')
   return { config, problems, background }
