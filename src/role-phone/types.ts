@@ -13,11 +13,8 @@ export interface WalletTransfer {
   settledBy?: 'user' | 'character'
 }
 
-/** How far a transfer has come, as the balances know it. */
-export type TransferNote = Pick<
-  WalletTransfer,
-  'direction' | 'characterId' | 'amount' | 'status' | 'settledAt' | 'settledBy'
->
+/** Money that has left its sender and not arrived yet, as the balances know it. */
+export type TransferNote = Pick<WalletTransfer, 'direction' | 'characterId' | 'amount'>
 
 /** A transfer as seen from one wallet. */
 export type WalletTransaction = Omit<WalletTransfer, 'direction'> & { direction: 'in' | 'out'; messageId: string }

@@ -7,35 +7,27 @@ import { balanceOf, transferOf } from './wallet-rules'
 
 /**
  * Money on its way stands in two records: balances in the settings, cards in the data. The power may go when only one
- * of them is stored. So the settings keep a note of each transfer until both records tell its end, and a start can
- * mend whichever is behind. The note is stored before there is a card: one that nobody paid for would make money.
+ * of them is stored. So the settings keep a note of each transfer: it is stored before the card is, and goes with the
+ * payment, once a card that tells the end is stored. A start pays what is still noted and no longer waits.
  */
 export const createOpenTransfers = (rt: Runtime, { addToRole, addToUser }: Balances) => {
   const notes = () => rt.records.settings().openTransfers
 
-  const noteDown = (id: string, transfer: TransferNote) => {
-    const { direction, characterId, amount, status, settledAt, settledBy } = transfer
-    notes()[id] = { direction, characterId, amount, status, settledAt, settledBy }
+  const noteDown = ({ id, direction, characterId, amount }: TransferNote & { id: string }) => {
+    notes()[id] = { direction, characterId, amount }
   }
 
-  /** The money that waited arrives where it was bound for, or is with its sender again. */
-  const pay = ({ direction, characterId, amount }: TransferNote, status: 'received' | 'returned') =>
-    (direction === 'toCharacter') === (status === 'received')
-      ? addToRole(characterId, balanceOf(amount))
-      : addToUser(balanceOf(amount))
-
-  /** To the sender, and only what still waits: nothing comes back twice. */
-  const takeBack = (id: string) => {
+  /** The money that waited arrives where it was bound for, or is with its sender again; only once. */
+  const pay = (id: string, status: WalletTransfer['status'], sign = 1) => {
     const note = notes()[id]
-    if (note?.status !== 'pending') return
-    pay(note, 'returned')
+    if (!note) return
     delete notes()[id]
+    const amount = sign * balanceOf(note.amount)
+    if ((note.direction === 'toCharacter') === (status === 'received')) addToRole(note.characterId, amount)
+    else addToUser(amount)
   }
 
-  const saveBoth = async (settledIds: string[]) => {
-    await Promise.all([rt.records.persistSettings(), rt.records.persistDb()])
-    for (const id of settledIds) if (notes()[id]?.status !== 'pending') delete notes()[id]
-  }
+  const takeBack = (id: string) => pay(id, 'returned')
 
   const allCards = () => {
     const { messages, conversations } = rt.records.db()
@@ -58,21 +50,18 @@ export const createOpenTransfers = (rt: Runtime, { addToRole, addToUser }: Balan
     /** Each pending card has its note. */
     awaits: (roleId: string): boolean =>
       Object.values(notes()).some(
-        ({ direction, characterId, status }) =>
-          direction === 'toCharacter' && characterId === roleId && status === 'pending',
+        ({ direction, characterId }) => direction === 'toCharacter' && characterId === roleId,
       ),
     noteDown,
     pay,
     takeBack,
     putOnCards,
-    /** Saves both records, in whatever order. The notes of these settled transfers have served then. */
-    saveBoth,
 
-    async debit(id: string, transfer: TransferNote) {
+    async debit(transfer: TransferNote & { id: string }) {
       if (transfer.direction === 'toUser') addToRole(transfer.characterId, -transfer.amount)
       else addToUser(-transfer.amount)
-      noteDown(id, transfer)
-      await saveOrUndo(rt.records.persistSettings(), () => takeBack(id))
+      noteDown(transfer)
+      await saveOrUndo(rt.records.persistSettings(), () => takeBack(transfer.id))
     },
 
     takeBackAllOf(roleId: string) {
@@ -81,28 +70,20 @@ export const createOpenTransfers = (rt: Runtime, { addToRole, addToUser }: Balan
 
     async reconcile() {
       const cards = allCards()
-      const behind: string[] = []
-      let changed = false
-      for (const [id, note] of Object.entries(notes())) {
-        const card = cards.get(id)
-        if (note.status === 'pending' && card?.status === 'pending') continue
-        changed = true
-        if (note.status !== 'pending' && card?.status === 'pending') {
-          putOnCards({ ...card, ...note })
-          behind.push(id)
-          continue
-        }
-        if (note.status === 'pending') pay(note, card?.status === 'received' ? 'received' : 'returned')
-        delete notes()[id]
+      const known = Object.keys(notes())
+      for (const id of known) {
+        const { status } = cards.get(id) ?? { status: 'returned' }
+        const { status: noted = 'pending' } = notes()[id] as Partial<WalletTransfer>
+        // Earlier versions of the app paid first and noted that. Where the card was not stored then, it waits again.
+        if (noted !== 'pending' && status === 'pending') pay(id, noted, -1)
+        else if (noted !== 'pending') delete notes()[id]
+        else if (status !== 'pending') pay(id, status)
       }
-      // Earlier versions of the app made no notes.
-      for (const [id, card] of cards) {
-        if (card.status !== 'pending' || notes()[id] || !rt.roles.findRole(card.characterId)) continue
-        noteDown(id, card)
-        changed = true
+      // Still earlier ones made none.
+      for (const card of cards.values()) {
+        if (card.status === 'pending' && !notes()[card.id] && rt.roles.findRole(card.characterId)) noteDown(card)
       }
-      if (behind.length) await saveBoth(behind)
-      else if (changed) await rt.records.persistSettings()
+      if (Object.keys(notes()).join() !== known.join()) await rt.records.persistSettings()
     },
   }
 }

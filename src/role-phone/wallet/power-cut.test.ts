@@ -138,8 +138,14 @@ const parked = { __root__: { versions: [[messageOf('old', pending)], []], active
 test.each([
   ['a card that was never stored', storedWith([], [pending]), [USER, ROLE], undefined],
   ['a card that only another version has', storedWith([], [pending], parked), [USER, ROLE - 5], 'pending'],
-  ['a card that is behind', storedWith([pending], [received], parked), [USER + 5, ROLE - 5], 'received'],
   ['a card that is ahead', storedWith([received], [pending]), [USER + 5, ROLE - 5], 'received'],
+  [
+    'a card that was paid for by an earlier version',
+    storedWith([pending], [received], parked),
+    [USER, ROLE - 5],
+    'pending',
+  ],
+  ['a note of what was paid long ago', storedWith([received], [received]), [USER + 5, ROLE - 5], 'received'],
   ['a card of an earlier version of the app', storedWith([pending], []), [USER, ROLE], 'pending'],
 ] as const)('%s is put right by a start that may itself lose power, and only once', async (_, stored, held, status) => {
   await atEveryPowerCut({

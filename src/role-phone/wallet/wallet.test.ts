@@ -152,11 +152,11 @@ test('a balance that could not be saved is not set, however many taps shared the
   expect(balances()).toEqual([10, 5])
 })
 
-test.each(['setText', 'setData'] as const)('a transfer stays pending when %s fails', async (save) => {
+test('a transfer stays pending when its card cannot be saved', async () => {
   const { rt, wallet, after, put, balances } = await openWallets(10, 5)
   put({ id: 't', direction: 'toUser', status: 'pending', amount: 7 })
   await after(Promise.all([rt.records.persistSettings(), rt.records.persistDb()]))
-  const refusal = vi.spyOn(rt.largeStore, save).mockRejectedValue(new Error('磁盘已满'))
+  const refusal = vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('磁盘已满'))
 
   await expect(after(wallet.settleWalletTransfer('t'))).rejects.toThrow()
   await after(rt.records.flush())

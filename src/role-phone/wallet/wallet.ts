@@ -76,7 +76,7 @@ export interface Wallet {
 
 export const createWallet = (rt: Runtime): Wallet => {
   const balances = createBalances(rt)
-  const { roleBalance, putRoleBalance, putUserBalance, addToRole, addToUser } = balances
+  const { roleBalance, putRoleBalance, putUserBalance } = balances
   const openTransfers = createOpenTransfers(rt, balances)
 
   const versionsOf = (conversationId: string) => rt.conversations.findConversation(conversationId)?.branchPoints
@@ -107,15 +107,6 @@ export const createWallet = (rt: Runtime): Wallet => {
   }
 
   const cardOf = (transferId: string) => rt.records.db().messages.find((one) => transferOf(one)?.id === transferId)
-
-  /** Moves the money, writes the transfer on its cards, and saves both. */
-  const book = (transfer: WalletTransfer, toRole: boolean, amount: number) => {
-    if (toRole) addToRole(transfer.characterId, amount)
-    else addToUser(amount)
-    openTransfers.putOnCards(transfer)
-    openTransfers.noteDown(transfer.id, transfer)
-    return openTransfers.saveBoth([transfer.id])
-  }
 
   const newTransferId = () => `transfer_${rt.newId()}`
 
@@ -150,7 +141,7 @@ export const createWallet = (rt: Runtime): Wallet => {
         characterId: roleId,
         createdAt: rt.phone.clock.now(),
       }
-      await openTransfers.debit(transfer.id, transfer)
+      await openTransfers.debit(transfer)
       try {
         rt.roles.requireActingRole(roleId)
         return putCard(transfer)
@@ -168,7 +159,7 @@ export const createWallet = (rt: Runtime): Wallet => {
         throw new Error(`你的支付宝余额不足，只有 ${yuanText(balance)}；数目不合你的人设，就先设好余额再转`)
       }
       const id = newTransferId()
-      await openTransfers.debit(id, { direction: 'toUser', characterId: roleId, amount, status: 'pending' })
+      await openTransfers.debit({ id, direction: 'toUser', characterId: roleId, amount })
       return {
         ok: true,
         transferId: id,
@@ -218,14 +209,19 @@ export const createWallet = (rt: Runtime): Wallet => {
         // Older versions of the app settled the live card only, and that may be the one that went.
         if (transfer.status !== 'pending') settleCopies(versionsOf(conversationId), transfer)
         else if (!after.has(transfer.id)) {
-          const settled = { ...transfer, status: 'returned', settledAt: rt.phone.clock.now() } as const
-          openTransfers.pay(settled, settled.status)
-          openTransfers.noteDown(transfer.id, settled)
-          settleCopies(versionsOf(conversationId), settled)
+          openTransfers.noteDown(transfer)
+          settleCopies(versionsOf(conversationId), {
+            ...transfer,
+            status: 'returned',
+            settledAt: rt.phone.clock.now(),
+          })
           returned.push(transfer.id)
         }
       }
-      await (returned.length ? openTransfers.saveBoth(returned) : rt.records.persistDb())
+      await rt.records.persistDb()
+      if (!returned.length) return
+      returned.forEach(openTransfers.takeBack)
+      await rt.records.persistSettings()
     },
 
     returnTransfersOfRole: openTransfers.takeBackAllOf,
@@ -262,20 +258,18 @@ export const createWallet = (rt: Runtime): Wallet => {
       if (!rt.roles.findRole(transfer.characterId)) throw new Error('转账角色已经不存在，暂时无法处理')
       if (action !== 'receive' && action !== 'return') throw new Error('未知的转账操作')
 
-      const amount = transferAmount(transfer.amount)
-      const toRole = (by === 'character') === (action === 'receive')
       const settled: WalletTransfer = {
         ...transfer,
         status: action === 'return' ? 'returned' : 'received',
         settledAt: rt.phone.clock.now(),
         settledBy: by,
       }
-      await book(settled, toRole, amount).catch(async (error) => {
-        // What was told as failed must not come about by a later save.
-        const held = toRole ? roleBalance(transfer.characterId) : rt.records.settings().userWalletBalance
-        if (cardOf(transferId) && held >= amount) await book(transfer, toRole, -amount).catch(() => {})
-        throw error
-      })
+      openTransfers.noteDown({ ...transfer, amount: transferAmount(transfer.amount) })
+      openTransfers.putOnCards(settled)
+      await saveOrUndo(rt.records.persistDb(), () => openTransfers.putOnCards(transfer))
+      openTransfers.pay(transferId, settled.status)
+      // Should this fail, the stored card tells the next start to pay.
+      await rt.records.persistSettings().catch(console.warn)
       rt.phone.events.emit('morvik-wallet-changed', { transferId, status: settled.status })
       return { ...settled }
     },

@@ -50,9 +50,6 @@ const transferNote = record<TransferNote>({
   direction: kind('toCharacter'),
   characterId: text,
   amount: number,
-  status: kind('pending'),
-  settledAt: optional(time),
-  settledBy: optional(kind('user')),
 })
 
 export const settingsShape = (defaults: Settings) =>
