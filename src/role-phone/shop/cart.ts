@@ -1,9 +1,9 @@
-import { nonNegative, numberOf, shortText, textOf } from '#src/runtime/basics/value-rules'
+import { nonNegative, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character } from '#src/runtime/types'
 import type { ShopCartRow, ShopFootprint, ShopLook, ShopProduct } from '../types'
-import { cartSums, hasIntimateWords } from './product-rules'
-import { createShelves, saveShopChange } from './shelves'
+import { cartSums, hasIntimateWords, SHOP_CHANGED } from './product-rules'
+import { createShelves } from './shelves'
 
 const MOST_FOOTPRINTS = 50
 
@@ -48,30 +48,6 @@ const changedBy = (cart: Quantities, id: string, change: number): Quantities => 
 const withComment = (comments: Basket['shopComments'], id: string, comment = '') =>
   comment ? { ...comments, [id]: comment } : without(comments, id)
 
-const differing = (one: Record<string, unknown>, other: Record<string, unknown>): string[] =>
-  Object.keys({ ...one, ...other }).filter((id) => one[id] !== other[id])
-
-/**
- * Takes one change out of the basket as it is now. Taps that shared a save are undone oldest first, so a
- * quantity may lie below zero in between.
- */
-const undone = (now: Basket, before: Basket, after: Basket): Basket => {
-  const shopCart = { ...now.shopCart }
-  for (const id of differing(before.shopCart, after.shopCart)) {
-    shopCart[id] = numberOf(shopCart[id]) + numberOf(before.shopCart[id]) - numberOf(after.shopCart[id])
-    if (!shopCart[id]) delete shopCart[id]
-  }
-  let { shopComments } = now
-  for (const id of differing(before.shopComments, after.shopComments)) {
-    shopComments = withComment(shopComments, id, before.shopComments[id])
-  }
-  return {
-    shopCart,
-    shopComments,
-    shopHistory: now.shopHistory === after.shopHistory ? before.shopHistory : now.shopHistory,
-  }
-}
-
 const lookOf = ({ id, name, price, emoji, bg = '', img = '' }: ShopProduct): ShopLook => ({
   id,
   name,
@@ -98,11 +74,11 @@ export const createCart = (rt: Runtime, keeper: Keeper, withMinor: boolean) => {
     return comment
   }
 
-  const change = (patchOf: (basket: Basket) => Partial<Basket>): Promise<void> => {
-    const before = keeper.read()
-    const after = { ...before, ...patchOf(before) }
-    keeper.write(after)
-    return saveShopChange(rt, rt.records.persistSettings(), () => keeper.write(undone(keeper.read(), before, after)))
+  const change = async (patchOf: (basket: Basket) => Partial<Basket>): Promise<void> => {
+    const basket = keeper.read()
+    keeper.write({ ...basket, ...patchOf(basket) })
+    rt.phone.events.emit(SHOP_CHANGED)
+    await rt.records.persistSettings()
   }
 
   const rows = (): ShopCartRow[] => {

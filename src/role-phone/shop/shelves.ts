@@ -1,4 +1,3 @@
-import { saveOrUndo } from '#src/runtime/basics/save-or-undo'
 import { clamp, numberOf, shortText, textOf } from '#src/runtime/basics/value-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { ListedProduct, ProductDraft, ShopProduct } from '../types'
@@ -7,15 +6,6 @@ import { productCategories } from './category-rules'
 import { isIntimate, SHOP_CHANGED } from './product-rules'
 
 const MOST_LISTED = 300
-
-/** What could not be saved is taken back, so that trying again does not do it twice. */
-export const saveShopChange = async (rt: Runtime, saving: Promise<void>, undo: () => void): Promise<void> => {
-  rt.phone.events.emit(SHOP_CHANGED)
-  await saveOrUndo(saving, () => {
-    undo()
-    rt.phone.events.emit(SHOP_CHANGED)
-  })
-}
 
 /** The products, as somebody sees them. With a minor, what is intimate does not exist. */
 export const createShelves = (rt: Runtime, withMinor: boolean) => {
@@ -48,7 +38,7 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
     return product && !isBarred(product) ? withPicture(product) : undefined
   }
 
-  const putPicture = ({ id }: ShopProduct, picture: string | undefined) => {
+  const putPicture = ({ id }: ShopProduct, picture: string) => {
     const { shopImageOverrides } = rt.records.db()
     if (picture) shopImageOverrides[id] = picture
     else delete shopImageOverrides[id]
@@ -57,7 +47,10 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
   const putListed = (products: ListedProduct[]) => {
     rt.records.db().shopProducts = products
   }
-  const listedWithout = (product: ListedProduct) => rt.records.db().shopProducts.filter(({ id }) => id !== product.id)
+  const save = (): Promise<void> => {
+    rt.phone.events.emit(SHOP_CHANGED)
+    return rt.records.persistDb()
+  }
 
   return {
     shopCatalogue,
@@ -92,35 +85,27 @@ export const createShelves = (rt: Runtime, withMinor: boolean) => {
       }
       if (!product.name) throw new Error('商品名称不能为空')
       if (isBarred(product)) throw new Error('这件商品不能在这里上架')
-      const listed = [...rt.records.db().shopProducts, product]
-      const dropped = listed.splice(0, listed.length - MOST_LISTED)
-      putListed(listed)
-      await saveShopChange(rt, rt.records.persistDb(), () => putListed([...dropped, ...listedWithout(product)]))
+      putListed([...rt.records.db().shopProducts, product].slice(-MOST_LISTED))
+      await save()
       return { ...product }
     },
 
     /** Carts and footprints keep its id, and show nothing for it. */
     async unlist(id: unknown, listedBy: string, notFound: string): Promise<ListedProduct> {
-      const { shopProducts, shopImageOverrides } = rt.records.db()
-      const at = shopProducts.findIndex((one) => one.id === textOf(id) && one.listedBy === listedBy)
-      const product = shopProducts[at]
+      const { shopProducts } = rt.records.db()
+      const product = shopProducts.find((one) => one.id === textOf(id) && one.listedBy === listedBy)
       if (!product || isBarred(product)) throw new Error(notFound)
-      const picture = shopImageOverrides[product.id]
-      putListed(listedWithout(product))
+      putListed(shopProducts.filter((one) => one !== product))
       putPicture(product, '')
-      await saveShopChange(rt, rt.records.persistDb(), () => {
-        rt.records.db().shopProducts.splice(at, 0, product)
-        putPicture(product, picture)
-      })
+      await save()
       return product
     },
 
     async setPicture(id: unknown, picture: string): Promise<void> {
       const product = findProduct(id)
       if (!product) throw new Error('商品不存在')
-      const before = rt.records.db().shopImageOverrides[product.id]
       putPicture(product, picture)
-      await saveShopChange(rt, rt.records.persistDb(), () => putPicture(product, before))
+      await save()
     },
   }
 }

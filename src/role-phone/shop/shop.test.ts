@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { createWithRoles } from '#dev/phone/apps/test-roles'
 import { startWithTools } from '#dev/phone/apps/test-tools'
 import { createRolePlay } from '#dev/services/model/play/role-play'
@@ -117,29 +117,6 @@ test('the user and the role fill one cart, and checking it out moves no money', 
   expect((await use('view_user_shop_cart')).items).toMatchObject([{ id: '1', qty: 2, subtotal: 378 }])
   expect(rt.wallet.getWallets()).toEqual(wallets)
   expect(() => shop.shopAddToCart('gone', 1)).toThrow('角色不存在')
-})
-
-test('what could not be saved has not happened, however many taps shared the save', async () => {
-  const { rt, shop, me, use, held, after } = await openShop()
-  await use('shop_add_to_cart', { productId: '1', qty: 2, comment: '暖和' })
-  const { product } = await after(shop.listUserShopProduct({ cat: 'home', name: '卡片' }))
-  const state = () => [held(), shop.getUserShopCart(), shop.getShopProducts(), rt.wallet.getWallets()]
-  const before = state()
-  for (const save of ['setText', 'setData'] as const) {
-    vi.spyOn(rt.largeStore, save).mockRejectedValue(new Error('磁盘已满'))
-  }
-  for (const taps of [
-    () => [shop.shopAddToCart(me, 1), shop.shopAddToCart(me, 1), shop.userShopAddToCart(3)],
-    () => [shop.shopCheckout(me), shop.shopCheckout(me)],
-    () => [shop.shopAddToCart(me, 1), shop.shopCheckout(me)],
-    () => [shop.shopAddToCart(me, 7), shop.shopCheckout(me)],
-    () => [shop.listUserShopProduct({ cat: 'home', name: '信' }), shop.unlistUserShopProduct(product.id)],
-    () => [shop.shopSetProductImage(1, 'data:image/png;base64,AA')],
-  ]) {
-    const outcomes = await after(Promise.allSettled(taps()))
-    expect(outcomes.every(({ status }) => status === 'rejected')).toBe(true)
-    expect(state()).toEqual(before)
-  }
 })
 
 test('a refund is told to the wallets that are open', async () => {
