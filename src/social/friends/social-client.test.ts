@@ -83,21 +83,27 @@ test('a message whose answer was lost stands once when it is sent again', async 
 test('a message that shows in its thread counts as sent, and the same words later are a new message', async () => {
   const { client, server, openGroup, bodies } = await start()
   await openGroup()
-  await client.send('晚安')
-  const onSent = vi.fn()
-  server.fail({ how: 'refuse', status: 503 })
-  await client.send('晚安', onSent)
-  await client.refresh()
-  expect(onSent).not.toHaveBeenCalled()
-
   server.fail({ how: 'drop the answer' })
-  await client.send('晚安', onSent)
+  await client.send('晚安')
   client.close()
   await client.open()
   await openGroup()
-  expect(onSent).toHaveBeenCalledOnce()
   await client.send('晚安')
-  expect(bodies()).toEqual(['晚安', '晚安', '晚安'])
+  expect(bodies()).toEqual(['晚安', '晚安'])
+})
+
+test('an earlier message of the same words does not double one whose answer was lost', async () => {
+  const { client, phone, server, openGroup, bodies } = await start()
+  await openGroup()
+  await client.send('晚安')
+  phone.answers.http = async (url, init) => {
+    phone.answers.http = server.http
+    await client.refresh()
+    await server.http(url, init)
+    throw new TypeError('Failed to fetch')
+  }
+  expect([await client.send('晚安'), await client.send('晚安')]).toEqual([false, true])
+  expect(bodies()).toEqual(['晚安', '晚安'])
 })
 
 test('a first page that comes after a newer one leaves no gap', async () => {

@@ -24,7 +24,6 @@ import { keepFresh } from './keep-fresh'
 import { createModelSync, type ModelSyncOptions } from './model-sync'
 import { closedState, type Session, startSession } from './session'
 import { createThreads, type Threads, threadPath } from './threads'
-import { createUnanswered } from './unanswered'
 
 export interface SocialClientOptions extends ModelSyncOptions {
   onChange(state: SocialState): void
@@ -69,23 +68,23 @@ const alone = async ({ session, state }: Opening, work: () => Promise<unknown>, 
 export const createSocialClient = (rt: Runtime, options: SocialClientOptions) => {
   /** They outlive an opening: a message whose answer was lost may be sent again after the app was away. */
   const requestIds = createRequestIds(rt)
-  const unanswered = createUnanswered()
   let idsOf: SocialServerConfig | null = null
   let opening: Opening | undefined
 
   const open = async (): Promise<boolean> => {
     opening?.session.end()
     const session = startSession(rt, options.onChange)
-    if (!sameConnection(session.connection, idsOf)) {
-      requestIds.clear()
-      unanswered.clear()
-    }
+    if (!sameConnection(session.connection, idsOf)) requestIds.clear()
     idsOf = session.connection
     const syncModel = createModelSync(rt, session, options)
     const threads = createThreads(session, {
       onMessages(thread, messages) {
-        const own = messages.filter(({ from, characterId }) => !characterId && from.userId === session.state.me?.userId)
-        unanswered.findAmong(threadPath(thread), own)
+        // One whose answer was lost has arrived all the same, and the same words later are a new message.
+        for (const { id, from, characterId, body } of messages) {
+          const isOwn = !characterId && from.userId === session.state.me?.userId
+          const isNew = !session.state.messages.some((shown) => shown.id === id)
+          if (isOwn && isNew) requestIds.forget([threadPath(thread), 'POST', { body }])
+        }
         if (thread.kind === 'group') options.onGroupMessages(thread.id, messages)
       },
       onOwnRoleInGroup: syncModel,
@@ -145,29 +144,19 @@ export const createSocialClient = (rt: Runtime, options: SocialClientOptions) =>
     /** Of the open thread; undefined until its first page has come. */
     newestSeq: () => opening?.threads.newestSeq(),
 
-    /** `onSent` runs as soon as the server is known to have the message: that may be long after a failure. */
+    /** `onSent` runs as soon as the server has answered. */
     send: (text: string, onSent?: () => void) =>
       withServer((now) => {
         const { thread } = now.state
         const body = text.trim()
         if (!body || body.length > MAX_MESSAGE_CHARS || !thread || thread.kind === 'character') return false
-        const path = threadPath(thread)
-        const arrived = () => {
-          requestIds.forget([path, 'POST', { body }])
-          onSent?.()
-        }
         return socialMutate(now, {
-          path,
+          path: threadPath(thread),
           body: { body },
-          before: () => {
-            // Roles read it there.
-            if (thread.kind === 'group') heedOwnWords(rt, body)
-            const after = now.threads.newestSeq()
-            if (after) unanswered.add({ path, body, after, arrived })
-          },
+          // Roles read it there.
+          before: () => thread.kind === 'group' && heedOwnWords(rt, body),
           onOk: (reply) => {
             const message = readMessage(reply.message)
-            unanswered.remove(path, body)
             onSent?.()
             if (message.id) now.threads.take(thread, [message])
           },
