@@ -107,13 +107,13 @@ export const createJoins = (rt: Runtime): Joins => ({
   afterDataWrite: [
     async () => rt.toy.heedRecords(),
     () => rt.androidDelivery.recordsWritten(),
-    () => rt.adultPersonas.heedRecords(),
+    () => rt.sentPersonas.heedRecords(),
   ],
   afterSettingsWrite: [
     // The app may close right after a save, and Android's notifier goes on with what it has heard by then.
     () => rt.androidDelivery.recordsWritten(),
     async () => rt.toy.heedRecords(),
-    () => rt.adultPersonas.heedRecords(),
+    () => rt.sentPersonas.heedRecords(),
     async () => rt.morningCall.heedRecords(),
   ],
   recordsImported: async (leftovers) => (await import('#src/journal/backup/leftovers')).clearLeftovers(rt, leftovers),

@@ -64,7 +64,7 @@ import { createChatMedia } from '#src/runtime/storage/media/chat-media'
 import { createGroupChats } from '#src/social/groups/group-chats'
 import { createMoments } from '#src/social/moments/moments'
 import { createServerMoments } from '#src/social/moments/server/server-moments'
-import { createAdultPersonas } from '#src/social/server/adult-personas'
+import { createSentPersonas } from '#src/social/server/sent-personas'
 import { createSocialApi } from '#src/social/server/social-api'
 import { createGroupMemoryStore } from '#src/social/server-groups/memory/memory-store'
 import { createTown } from '#src/town/town'
@@ -128,7 +128,7 @@ const factories: Factories<Exclude<keyof Services, keyof LateServices>> = {
   serverMoments: createServerMoments,
   groupChats: createGroupChats,
   socialApi: createSocialApi,
-  adultPersonas: createAdultPersonas,
+  sentPersonas: createSentPersonas,
   groupMemoryStore: createGroupMemoryStore,
   phoneRecords: createPhoneRecords,
   periods: createPeriods,

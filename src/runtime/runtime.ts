@@ -60,7 +60,7 @@ import type { CommentRounds } from '#src/social/moments/comments/comment-rounds'
 import type { Moments } from '#src/social/moments/moments'
 import type { ServerMoments } from '#src/social/moments/server/server-moments'
 import type { PublicPersonas } from '#src/social/privacy/public-personas'
-import type { AdultPersonas } from '#src/social/server/adult-personas'
+import type { SentPersonas } from '#src/social/server/sent-personas'
 import type { SocialApi } from '#src/social/server/social-api'
 import type { SocialCharacters } from '#src/social/server/social-characters'
 import type { GroupMemoryStore } from '#src/social/server-groups/memory/memory-store'
@@ -154,7 +154,7 @@ export interface Runtime {
   groupTurns: GroupTurns
   socialApi: SocialApi
   publicPersonas: PublicPersonas
-  adultPersonas: AdultPersonas
+  sentPersonas: SentPersonas
   socialCharacters: SocialCharacters
   groupMemoryStore: GroupMemoryStore
   groupReplyWorker: GroupReplyWorker

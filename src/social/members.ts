@@ -8,7 +8,7 @@ const createAndroidMembers = (rt: Runtime) => ({
   ...createGroupMemoryMembers(rt),
   createSocialClient: (options: SocialClientOptions) => createSocialClient(rt, options),
   /** Then it may go on speaking there after it is deleted here. */
-  isRoleOnServer: async (roleId: string) => (await rt.adultPersonas.serversWith(roleId)).length > 0,
+  isRoleOnServer: async (roleId: string) => (await rt.sentPersonas.serversWith(roleId)).length > 0,
 })
 
 export const createSocialMembers = (rt: Runtime) => ({

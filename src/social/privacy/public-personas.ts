@@ -68,7 +68,7 @@ export const createPublicPersonas = (rt: Runtime): PublicPersonas => {
     }
     if (!rt.roles.findRole(roleId)) return
     await change(roleId, { digest, text: filterPublicPersona(prompt, ofUser) })
-    void rt.adultPersonas.heedRecords()
+    void rt.sentPersonas.heedRecords()
   }
 
   const read: PublicPersonas['read'] = (roleId) =>

@@ -59,7 +59,7 @@ export const sendServerCharacter = async (
   if (!rt.roles.findRole(roleId)) throw new Error('未找到本地角色')
   const persona = await serverPersonaOf(rt, roleId)
   const card = await prepareServerCharacter(rt, persona)
-  await rt.adultPersonas.noteSending(roleId, persona, () => {
+  await rt.sentPersonas.noteSending(roleId, persona, () => {
     // After its leave from there, nothing may bring it back.
     rt.roles.requireRole(roleId)
     return send(card)
@@ -70,9 +70,9 @@ export const sendServerCharacter = async (
 export const takeLeaveOfServer = async (rt: Runtime, roleId: string): Promise<void> => {
   const { character } = rt.roles.requireRole(roleId)
   const persona = { ...faceOf(character), text: 'TA 已经离开，不再说话。', rule: ruleFor(rt, roleId) }
-  const servers = await rt.adultPersonas.serversWith(roleId)
+  const servers = await rt.sentPersonas.serversWith(roleId)
   if (!rt.socialApi.configured() || !servers.includes(rt.socialApi.baseUrl())) return
   const card = await prepareServerCharacter(rt, persona)
   const send = () => rt.socialApi.request(socialPath`/v1/characters/${roleId}`, 'PUT', card)
-  await rt.adultPersonas.noteSending(roleId, persona, send)
+  await rt.sentPersonas.noteSending(roleId, persona, send)
 }

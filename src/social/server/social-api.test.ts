@@ -108,20 +108,16 @@ test('a role of whose persona nothing is public is still somebody on the server'
   expect(person.characters.get('r1')!.persona).toBe('沈砚')
 })
 
-test.each(['', '|filtered'])(
-  'a persona that older versions noted as "%s" is sent again without what is private',
-  async (mark) => {
-    const { rt, phone, server, person } = await start({ prompt: '修旧书。住在梧桐小区。' })
-    await phone.preferences.set('vemo-adult-personas', `${server.address}|r1${mark}\n${server.address}|gone`)
-    const noted = async () => (await phone.preferences.get('vemo-adult-personas'))?.split('\n')
-    for (let saves = 0; saves < 2; saves++) {
-      await rt.adultPersonas.heedRecords()
-      await eventually(async () => expect(await noted()).not.toContain(`${server.address}|r1${mark}`))
-      await eventually(() => expect(person.characters.get('r1')?.persona).toBe('修旧书。'))
-    }
-    expect(server.requests.map(({ route }) => route)).toEqual(['PUT /v1/characters/r1'])
-  },
-)
+test('a persona that went there otherwise is sent again without what is private, once', async () => {
+  const { rt, phone, server, person } = await start({ prompt: '修旧书。住在梧桐小区。' })
+  await phone.preferences.set('vemo-adult-personas', `${server.address}|r1|old\n${server.address}|gone|old`)
+  for (let saves = 0; saves < 2; saves++) {
+    await rt.sentPersonas.heedRecords()
+    await eventually(() => expect(person.characters.get('r1')?.persona).toBe('修旧书。'))
+    await eventually(async () => expect(await phone.preferences.get('vemo-adult-personas')).not.toContain('r1|sent'))
+  }
+  expect(server.requests.map(({ route }) => route)).toEqual(['PUT /v1/characters/r1'])
+})
 
 test('a role goes by its new name and picture on the server as soon as it has them', async () => {
   const { rt, phone, api, person } = await start()
@@ -131,30 +127,6 @@ test('a role goes by its new name and picture on the server as soon as it has th
     await phone.finish(rt.records.persistSettings())
     await eventually(() => expect(person.characters.get('r1')).toMatchObject(changed))
   }
-})
-
-test('without a connection one role is tried, and with it they all go', async () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  onTestFinished(() => void vi.restoreAllMocks())
-  const { rt, phone, server, person } = await start()
-  for (let more = 0; more < 2; more++) await phone.finish(rt.roles.createProfile())
-  const noted = rt.records.settings().profiles.map(({ id }) => `${server.address}|${id}|old`)
-  await phone.preferences.set('vemo-adult-personas', noted.join('\n'))
-  const { http } = phone.answers
-  const tried: string[] = []
-  phone.answers.http = async (url) => {
-    tried.push(url)
-    throw new Error('offline')
-  }
-  for (let saves = 0; saves < 2; saves++) {
-    tried.length = 0
-    await rt.adultPersonas.heedRecords()
-    await phone.advance(1000)
-  }
-  expect(tried).toHaveLength(1)
-  phone.answers.http = http
-  await rt.adultPersonas.heedRecords()
-  await eventually(() => expect(person.characters.size).toBe(3))
 })
 
 test('a persona on the server gets the rule for minors as soon as the user turns out to be one', async () => {

@@ -174,7 +174,7 @@ export const createGroupReplyWorker = (rt: Runtime): GroupReplyWorker => {
       for (const character of await fetchOwnCharacters(rt, account, groupId).catch(() => [])) {
         // Another phone may have brought one that only has the same id.
         const isOurs = character.name === rt.roles.findRole(character.characterId)?.character.name.trim()
-        if (isOurs) await rt.adultPersonas.noteFound(character.characterId)
+        if (isOurs) await rt.sentPersonas.noteFound(character.characterId)
         const binding = await findBinding(account, character.characterId)
         if (!binding) continue
         const scope = await openScope({ ...binding, groupId, groupName, membershipEpoch: character.membershipEpoch })

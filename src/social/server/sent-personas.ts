@@ -3,8 +3,8 @@ import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
 import { djb2Hex } from '../server-groups/memory/scope-rules'
 import { type ServerPersona, serverPersonaOf } from './server-character'
-import { UNREACHABLE } from './social-wire'
 
+/** Older than what it holds today. */
 const KEY = 'vemo-adult-personas'
 
 /**
@@ -12,7 +12,7 @@ const KEY = 'vemo-adult-personas'
  * not as it should be is sent again: the role has changed since, or it went there before somebody had read it, or whole,
  * or without the rule for minors when the role, or the user, turns out to be one. Nothing here fails.
  */
-export interface AdultPersonas {
+export interface SentPersonas {
   /** Around every sending: a request may arrive although its answer does not. */
   noteSending(roleId: string, persona: ServerPersona, send: () => Promise<unknown>): Promise<void>
   /** The server has the role, from an older version of the app or before this phone was restored. */
@@ -23,13 +23,13 @@ export interface AdultPersonas {
   heedRecords(): Promise<void>
 }
 
-/** In place of the persona's digest. Older versions wrote other marks, or none. */
+/** In place of the persona's digest. */
 const UNSURE = 'sent'
 /** Made at every save: the whole picture would take too long, and two that differ have other lengths or ends. */
 const markOf = ({ name, avatar, text, rule }: ServerPersona): string =>
   djb2Hex([name, avatar.length, avatar.slice(-200), text, rule])
 
-export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
+export const createSentPersonas = (rt: Runtime): SentPersonas => {
   const { preferences } = rt.phone
   const inOrder = createQueue()
   let correcting = false
@@ -40,8 +40,8 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
       const [server = '', roleId = '', mark = ''] = line.split('|')
       return { server, roleId, mark }
     })
-  const marksAmong = (all: Awaited<ReturnType<typeof read>>, server: string, roleId: string) =>
-    all.flatMap((sent) => (sent.server === server && sent.roleId === roleId ? sent.mark : []))
+  const markHere = async (roleId: string) =>
+    (await read()).find((sent) => sent.server === rt.socialApi.baseUrl() && sent.roleId === roleId)?.mark
 
   const note = (server: string, roleId: string, mark: string) =>
     logFailure('[server-persona]', () =>
@@ -52,13 +52,12 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
       }),
     )
 
-  const hasAnother = (marks: string[], persona: ServerPersona) => marks.some((mark) => mark !== markOf(persona))
-
-  const correct = async (roleId: string, marks: string[]) => {
-    if (!marks.length) return
+  const correct = async (roleId: string) => {
+    const mark = await markHere(roleId)
+    if (mark === undefined) return
     await rt.publicPersonas.read(roleId)
     if (!rt.roles.findRole(roleId)) return
-    if (hasAnother(marks, await serverPersonaOf(rt, roleId))) await rt.socialApi.syncCharacter(roleId)
+    if (mark !== markOf(await serverPersonaOf(rt, roleId))) await rt.socialApi.syncCharacter(roleId)
   }
 
   /** What is saved during one look over the roles is heeded by the next. */
@@ -66,18 +65,8 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
     correcting = true
     while (changed && rt.socialApi.configured()) {
       changed = false
-      const noted = await read().catch(() => [])
-      let isCutOff = false
-      for (const { id } of rt.records.settings().profiles) {
-        const marks = marksAmong(noted, rt.socialApi.baseUrl(), id)
-        // A role that cannot be sent, say for its picture, holds back no other. Without a connection none can be.
-        const sending = correct(id, marks).catch((error) => {
-          isCutOff = error.message === UNREACHABLE && !error.status
-          throw error
-        })
-        await logFailure('[server-persona]', () => sending)
-        if (isCutOff) break
-      }
+      // A role that cannot be sent, say for its picture, holds back no other.
+      for (const { id } of rt.records.settings().profiles) await logFailure('[server-persona]', () => correct(id))
     }
     correcting = false
   }
@@ -91,16 +80,15 @@ export const createAdultPersonas = (rt: Runtime): AdultPersonas => {
     heedRecords,
     async noteSending(roleId, persona, send) {
       const server = rt.socialApi.baseUrl()
-      const marks = marksAmong(await read(), server, roleId)
-      if (marks.length && !hasAnother(marks, persona)) return void (await send())
+      const mark = markOf(persona)
+      if ((await markHere(roleId)) === mark) return void (await send())
       await note(server, roleId, UNSURE)
       await send()
-      await note(server, roleId, markOf(persona))
+      await note(server, roleId, mark)
     },
     async noteFound(roleId) {
-      const server = rt.socialApi.baseUrl()
-      if (marksAmong(await read(), server, roleId).length) return
-      await note(server, roleId, UNSURE)
+      if ((await markHere(roleId)) !== undefined) return
+      await note(rt.socialApi.baseUrl(), roleId, UNSURE)
       await heedRecords()
     },
     serversWith: (roleId) =>
