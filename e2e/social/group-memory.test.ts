@@ -4,10 +4,6 @@ import { startModelService } from '#dev/services/model/service'
 import { connect } from '../chatting'
 import { journey, waitForHome } from '../journey'
 
-interface Bridge {
-  nativePromise(plugin: string, method: string, options: object): Promise<unknown>
-}
-
 journey(
   'a role is given a memory of a server group, answers there, and forgets on demand',
   'android',
@@ -73,17 +69,6 @@ journey(
       await page.locator('#gm-clear').click()
       await page.getByRole('button', { name: '清除', exact: true }).click()
       await page.getByText('还没有本群记忆').waitFor()
-
-      await page.getByRole('button', { name: '关闭' }).click()
-      await page.evaluate(async () => {
-        const { nativePromise } = (window as unknown as { Capacitor: Bridge }).Capacitor
-        await nativePromise('VemoGroupMemory', 'set', { key: '__meta__', value: '{"bindings":' })
-        window.dispatchEvent(new CustomEvent('vemo-open-group-memory'))
-      })
-      await page.getByText('群聊记忆读不出来').waitFor()
-      await page.locator('#gm-anew').click()
-      await page.locator('#gm-enable').click()
-      await page.locator('#gm-clear').waitFor()
     } finally {
       await model.close()
     }

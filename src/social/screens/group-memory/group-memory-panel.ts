@@ -35,13 +35,11 @@ export const createGroupMemoryPanel = () => {
   const body = selectElement('#gm-body')!
   let selection: Partial<PanelSelection> = {}
   let server: ReturnType<typeof askServer>
-  let isUnreadable = false
   /** Only the latest loading is drawn. */
   let loadings = 0
 
   const refresh = async (): Promise<void> => {
     const loading = ++loadings
-    if (isUnreadable) return void render(unreadableHtml(), body)
     const content = await loadPanelContent(selection, server).catch(() => null)
     if (loading !== loadings) return
     // What is shown stays chosen, also when the server next lists the groups in another order.
@@ -173,18 +171,6 @@ export const createGroupMemoryPanel = () => {
     `
   }
 
-  const unreadableHtml = () => {
-    const beginAnew = async () => {
-      await api.beginGroupMemoryAnew()
-      isUnreadable = false
-    }
-    return html`
-      <h3 class="section">群聊记忆读不出来</h3>
-      <p class="note">存在这台手机上的内容损坏了，启用过的角色暂时不会在服务器群里说话。可以重新开始：原来的内容会另存在本机，不会删掉；之后要为角色再启用一次，记忆从头积累。</p>
-      <button class="button wide" id="gm-anew" @click=${() => act(beginAnew)}>另存原内容，重新开始</button>
-    `
-  }
-
   const contentHtml = (content: PanelContent) => {
     const { memory } = content
     const sections = [switchesHtml, paceHtml, entriesHtml, storageHtml]
@@ -192,11 +178,10 @@ export const createGroupMemoryPanel = () => {
   }
 
   return {
-    async open(chosen: Partial<PanelSelection> = {}): Promise<void> {
+    open(chosen: Partial<PanelSelection> = {}): Promise<void> {
       render(html`<p class="note gm-waiting">加载中…</p>`, body)
       showOverlay('gm-panel')
       server = askServer({ ...selection, ...chosen })
-      isUnreadable = await api.isGroupMemoryUnreadable().catch(() => false)
       return choose(chosen)
     },
   }

@@ -42,9 +42,6 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
   return {
     groupMemoryStoreKind: store.kind,
     groupMemoryIdentity: () => currentAccount(rt),
-    isGroupMemoryUnreadable: store.isUnreadable,
-    /** What could not be read is kept under another name. */
-    beginGroupMemoryAnew: store.setUnreadableAside,
 
     listGroupMemoryBindings: (): Promise<GroupMemoryBinding[]> =>
       store.loadGroupMemoryMeta().then(

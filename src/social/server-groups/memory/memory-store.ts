@@ -38,19 +38,11 @@ export interface GroupMemoryStore {
   loadGroupMemoryMeta(): Promise<GroupMemoryMeta>
   changeGroupMemoryMeta(change: (meta: GroupMemoryMeta) => void): Promise<GroupMemoryMeta>
   forgetRole(roleId: string): Promise<void>
-  /** Something is stored that makes no sense. Until it is set aside, whatever needs it fails. */
-  isUnreadable(): Promise<boolean>
-  /** Keeps such texts under other names, and begins anew in their place. */
-  setUnreadableAside(): Promise<void>
 }
 
-type Texts = Pick<Preferences, 'get' | 'set' | 'remove'>
-
+/** While a stored text is no JSON, whatever needs it fails, and nothing is written over it. */
 interface Shelf {
   kind: string
-  /** Where the records lie, and under which keys some make no sense. */
-  texts: Texts
-  unreadableKeys(): Promise<string[]>
   get(key: string): Promise<unknown>
   set(key: string, record: object): Promise<void>
   remove(key: string): Promise<void>
@@ -60,43 +52,15 @@ interface Shelf {
 const META_KEY = '__meta__'
 const PREFERENCES_KEY = 'morvik-agent-group-memory-v1'
 
-const ASIDE = '-unreadable-'
+const createKeystoreShelf = (plugin: VemoGroupMemoryPlugin): Shelf => ({
+  kind: 'keystore-encrypted',
+  get: async (key) => JSON.parse((await plugin.get({ key })).value ?? 'null'),
+  set: (key, record) => plugin.set({ key, value: JSON.stringify(record) }),
+  remove: (key) => plugin.remove({ key }),
+  keys: async () => (await plugin.keys()).keys,
+})
 
-const makesSense = (reading: Promise<unknown>): Promise<boolean> =>
-  reading.then(
-    () => true,
-    (error) => {
-      if (error instanceof SyntaxError) return false
-      throw error
-    },
-  )
-
-const createKeystoreShelf = (plugin: VemoGroupMemoryPlugin): Shelf => {
-  const texts: Texts = {
-    get: async (key) => (await plugin.get({ key })).value,
-    set: (key, value) => plugin.set({ key, value }),
-    remove: (key) => plugin.remove({ key }),
-  }
-  const get = async (key: string) => JSON.parse((await texts.get(key)) ?? 'null')
-  const keys = async () => (await plugin.keys()).keys
-  return {
-    kind: 'keystore-encrypted',
-    texts,
-    get,
-    set: (key, record) => texts.set(key, JSON.stringify(record)),
-    remove: texts.remove,
-    keys,
-    async unreadableKeys() {
-      const unreadable: string[] = []
-      for (const key of await keys()) {
-        if (!key.includes(ASIDE) && !(await makesSense(get(key)))) unreadable.push(key)
-      }
-      return unreadable
-    },
-  }
-}
-
-/** All records in one text. While that is no JSON everything fails, and nothing is written over it. */
+/** All records in one text. */
 const createPreferencesGroupStore = (preferences: Preferences): Shelf => {
   const inLine = createQueue()
   let known: Record<string, unknown> | undefined
@@ -113,8 +77,6 @@ const createPreferencesGroupStore = (preferences: Preferences): Shelf => {
     })
   return {
     kind: 'fallback:preferences',
-    texts: preferences,
-    unreadableKeys: async () => ((await makesSense(all())) ? [] : [PREFERENCES_KEY]),
     get: async (key) => deepClone((await all())[key] ?? null),
     set: (key, record) => write((records) => ({ ...records, [key]: deepClone(record) })),
     remove: (key) => write(({ [key]: _, ...others }) => others),
@@ -175,16 +137,6 @@ export const createGroupMemoryStore = (rt: Runtime): GroupMemoryStore => {
 
     loadGroupMemoryMeta: () => inLine(META_KEY, readMeta),
     changeGroupMemoryMeta,
-
-    isUnreadable: async () => (await shelf().unreadableKeys()).length > 0,
-
-    async setUnreadableAside() {
-      const { texts, unreadableKeys } = shelf()
-      for (const key of await unreadableKeys()) {
-        await texts.set(`${key}${ASIDE}${phone.clock.now()}`, (await texts.get(key)) ?? '')
-        await texts.remove(key)
-      }
-    },
 
     async forgetRole(roleId) {
       const keys = await shelf().keys()
