@@ -20,6 +20,5 @@ export const arrivedWords = (text: string, name: string): string => {
 /** A sender's clock may be wrong. A time still to come would keep its chat the newest, and unread, until then. */
 export const arrivalTime = (at: number | undefined, now: number): number => (at && at > 0 && at < now ? at : now)
 
-/** Preferences that hold words on their way: to the continuous runtime, and from the iPhone's relay. */
+/** The preference that holds words on their way to the continuous runtime. */
 export const RUNTIME_OUTBOX_KEY = 'morvik-agent-continuous-runtime-outbox-v1'
-export const RELAY_NOTE_KEY = 'vemo-relay-unsaved'

@@ -5,7 +5,7 @@ import type { SimulatedPhone } from '#dev/phone/simulate-phone'
 import { createRuntime } from '#src/app/create-runtime'
 import { DOCUMENTS_FOLDER } from '#src/platform/folders'
 import type { PlatformName } from '#src/platform/phone'
-import { RELAY_NOTE_KEY, RUNTIME_OUTBOX_KEY } from '#src/presence/arrival-rules'
+import { RUNTIME_OUTBOX_KEY } from '#src/presence/arrival-rules'
 import { CREDENTIAL_VERSION } from '#src/presence/ios/backend-rules'
 import { noticeIdOf } from '#src/presence/notices/notice-rules'
 import { DB_STORE_KEY, SETTINGS_STORE_KEY } from '#src/runtime/records/records'
@@ -377,7 +377,7 @@ describe('an import', () => {
       return Response.json({ events: [{ id: 'waiting' }] })
     }
     const waiting = JSON.stringify([{ id: 'w', roleId: 'role', content: '旧的话', at: 1 }])
-    for (const key of [RUNTIME_OUTBOX_KEY, RELAY_NOTE_KEY]) await phone.preferences.set(key, waiting)
+    await phone.preferences.set(RUNTIME_OUTBOX_KEY, waiting)
     await rt.backup.importSnapshot(NEW)
     expect(sent).toMatchObject({
       'https://backend.test/disable': {},
@@ -393,7 +393,6 @@ describe('an import', () => {
     })
     const keys = await next.preferences.keys()
     expect(keys, 'words of the replaced chats are not sent').not.toContain(RUNTIME_OUTBOX_KEY)
-    expect(keys).not.toContain(RELAY_NOTE_KEY)
   })
 
   test("of the user's own backup brings its accounts along, but not how Apple reaches the other phone", async () => {

@@ -1,4 +1,4 @@
-import { RELAY_NOTE_KEY, RUNTIME_OUTBOX_KEY } from '#src/presence/arrival-rules'
+import { RUNTIME_OUTBOX_KEY } from '#src/presence/arrival-rules'
 import { CHECK_IN_NOTICE_ID, MORNING_CALL_NOTICE_ID } from '#src/presence/notices/notice-rules'
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { within } from '#src/runtime/basics/within'
@@ -12,8 +12,8 @@ import { orderReminderNotices } from '../calendar/reminder-notices'
 
 const TIME_LIMIT_MS = 8000
 
-/** Words of the replaced chats that still wait to be sent or stored, and what others may read of the replaced roles. */
-const WAITING_TEXTS = [RUNTIME_OUTBOX_KEY, RELAY_NOTE_KEY, PUBLIC_PERSONAS_KEY]
+/** Words of the replaced chats that still wait to be sent, and what others may read of the replaced roles. */
+const WAITING_TEXTS = [RUNTIME_OUTBOX_KEY, PUBLIC_PERSONAS_KEY]
 
 const idsOf = (events: unknown): string[] => listOf(events).map((event) => textOf(recordOf(event).id))
 
@@ -23,9 +23,8 @@ const tryAll = (rt: Runtime, steps: (false | (() => unknown))[]) =>
 
 /** By the page that imported: only it still knows the keys. */
 export const takeLeaveOfServers = async (rt: Runtime): Promise<void> => {
-  const { companionServer, offlinePush, pushRelay } = rt
+  const { companionServer, offlinePush } = rt
   const hadBackend = offlinePush.configured()
-  const hadRelay = !hadBackend && pushRelay.proactivePushConfigured()
   const hadPush = companionServer.pushConfigured()
   // The live settings are never saved again. What is changed here only keeps this page from undoing its leave.
   const live = () => rt.records.settings()
@@ -39,7 +38,6 @@ export const takeLeaveOfServers = async (rt: Runtime): Promise<void> => {
         const ids = idsOf((await offlinePush.request('/pending')).events)
         if (ids.length) await offlinePush.request('/ack', { ids })
       }),
-    hadRelay && pushRelay.discardWaiting,
     hadPush &&
       (async () => {
         await rt.wakeSettings.pushWakeSettings()

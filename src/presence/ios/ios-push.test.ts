@@ -303,24 +303,18 @@ describe('the relay', () => {
     expect(next.texts()).toEqual(['喂', '喂'])
   })
 
-  test.each(['a minute', 'a restart'])(
-    'loses nothing to a save that fails: it is made up for after %s',
-    async (wait) => {
-      const { rt, phone, drain, texts } = await open(withRelay)
-      relay.mailbox(APPLE_PUSH_TOKEN).messages.push({ text: '喂' })
-      const full = vi.spyOn(rt.largeStore, 'setData').mockRejectedValue(new Error('存储已满'))
-      expect([await drain(), texts()]).toMatchObject([{ drained: 1 }, ['喂']])
-      if (wait === 'a minute') {
-        full.mockRestore()
-        await network.pass(phone, 70_000)
-      }
-      const next = await startOn(phone.restart())
-      expect(next.texts()).toEqual(wait === 'a minute' ? ['喂'] : [])
-      await next.drain()
-      const last = await startOn(next.phone.restart())
-      expect([last.texts(), await last.phone.preferences.get('vemo-relay-unsaved')]).toEqual([['喂'], null])
-    },
-  )
+  test('has lost nothing that an earlier version of the app could not save', async () => {
+    const phone = simulatePhone(iphoneWith(withRelay))
+    const unsaved = JSON.stringify([{ id: 'a', roleId: 'lin', content: '喂', at: 5 }])
+    await phone.preferences.set('vemo-relay-unsaved', unsaved)
+    const { drain, texts } = await startOn(phone)
+    await drain()
+    expect([texts(), await phone.preferences.get('vemo-relay-unsaved')]).toEqual([['喂'], null])
+    // The app may end before the note is gone.
+    await phone.preferences.set('vemo-relay-unsaved', unsaved)
+    await drain()
+    expect(texts()).toEqual(['喂'])
+  })
 
   test('brings nothing from a blocked role, neither now nor later', async () => {
     const { rt, drain, texts } = await open(withRelay, { userBlocked: true })

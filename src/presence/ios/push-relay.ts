@@ -1,12 +1,16 @@
 import { bareAddress } from '#src/runtime/basics/text-rules'
 import { listOf, numberOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
+import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
-import { arrivedWords } from '../arrival-rules'
+import { arrivedWords, conversationsOf, MESSAGES_ARRIVED } from '../arrival-rules'
 import { inTime, sendJson, UNREADABLE_ANSWER } from '../server/json-request'
 import { isHttps } from '../server/server-rules'
 import { mayReachUser } from '../unprompted/proactive-rules'
-import { createRelayInbox } from './relay-inbox'
+import type { UnpromptedText } from '../unprompted/unprompted'
 import { buildPushRelayState } from './role-briefs'
+
+/** Earlier versions of the app noted here what the relay had forgotten, and they could not save. */
+const UNSAVED_KEY = 'vemo-relay-unsaved'
 
 export interface Drained {
   drained: number
@@ -21,14 +25,11 @@ export interface PushRelay {
   /** These two fail only with the backend; the relay's failures come as a `reason`. */
   syncProactivePushState(): Promise<{ ok?: unknown; reason?: unknown }>
   drainProactivePushMessages(): Promise<Drained>
-  /** Makes the older relay forget what it has written. */
-  discardWaiting(): Promise<unknown>
 }
 
 export const createPushRelay = (rt: Runtime): PushRelay => {
-  const { platform, clock } = rt.phone
+  const { platform, clock, preferences } = rt.phone
   const onIos = platform === 'ios'
-  const inbox = createRelayInbox(rt)
   const address = () => bareAddress(rt.records.settings().pushEndpoint)
   const pushToken = () => rt.records.settings().pushToken?.trim() ?? ''
 
@@ -45,6 +46,19 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
     return message
   }
 
+  const deliver = async (texts: UnpromptedText[]) => {
+    const arrivals = await rt.unprompted.deliver(texts)
+    if (arrivals.length > 0) rt.phone.events.emit(MESSAGES_ARRIVED, { conversationIds: conversationsOf(arrivals) })
+  }
+
+  const takeUnsaved = async () => {
+    const unsaved: (UnpromptedText & { id: string })[] = JSON.parse((await preferences.get(UNSAVED_KEY)) ?? '[]')
+    if (unsaved.length === 0) return
+    const texts = unsaved.filter(({ roleId }) => rt.roles.findRole(roleId))
+    await deliver(texts.map(({ id, ...text }) => ({ ...text, origin: { field: 'id', id } })))
+    await preferences.remove(UNSAVED_KEY)
+  }
+
   /** The relay forgets what it hands out, so this runs to its end also when nobody waits for it any more. */
   const collect = async (askedFor: string): Promise<Drained> => {
     const answer = await post('/pending', { token: pushToken(), clear: true })
@@ -53,21 +67,18 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
     const texts = listOf(recordOf(answer).messages)
       .map(recordOf)
       .map(({ text, at }) => ({
-        id: rt.newId(),
         roleId,
         content: arrivedWords(textOf(text), rt.roles.profileName(roleId)),
         at: numberOf(at),
       }))
       // It lets a blocked role write, too. What stayed there would be the next role's.
       .filter(({ content }) => content && mayReachUser(rt.roles.findRole(roleId)))
-    await inbox.take(texts)
+    await deliver(texts)
     return { drained: texts.length, conversationId: rt.conversations.latestConversation(roleId)?.id ?? '' }
   }
 
   return {
     proactivePushConfigured: () => onIos && (rt.offlinePush.configured() || (isHttps(address()) && pushToken() !== '')),
-
-    discardWaiting: () => post('/pending', { token: pushToken(), clear: true }),
 
     async registerPushToken(token) {
       if (rt.offlinePush.configured()) return void (await rt.offlinePush.sync())
@@ -91,7 +102,7 @@ export const createPushRelay = (rt: Runtime): PushRelay => {
     async drainProactivePushMessages() {
       if (!onIos) return { drained: 0, reason: '仅 iOS' }
       await rt.startUp.ready()
-      if (address()) await inbox.restore()
+      if (address()) await logFailure('[push-drain]', takeUnsaved)
       if (rt.offlinePush.configured()) return rt.offlinePush.drain()
       if (!address() || !pushToken()) return { drained: 0 }
       const roleId = rt.roles.activeRoleId()
