@@ -92,9 +92,6 @@ export const groundUnder = (grid: SampledGrid, layer: Rect, target: Rect): Groun
   return { mean: sum.map((part) => part / cells) as Rgb, darkest, brightest }
 }
 
-export const meanColorUnder = (grid: SampledGrid, layer: Rect, target: Rect): Rgb | null =>
-  groundUnder(grid, layer, target)?.mean ?? null
-
 /** The same ground seen through a translucent colour. */
 export const coverGround = ({ mean, darkest, brightest }: Ground, color: Rgb, alpha: number): Ground => ({
   mean: blendOver(color, alpha, mean),

@@ -42,13 +42,7 @@ export const unsentIn = (place: DraftPlace) => {
       if (words !== unsent.typed.text) keep({ ...unsent, typed: now(words) })
     },
     isSending: () => read().sending.length > 0,
-
-    /** The time of the oldest words; undefined when there are none. */
-    since(): number | undefined {
-      const { typed, sending } = read()
-      const waiting = typed.text ? [typed, ...sending] : sending
-      return waiting.length ? Math.min(...waiting.map(({ at }) => at)) : undefined
-    },
+    isEmpty: () => place.read() === undefined,
 
     /** Answers what there is to do once the text is stored. */
     beginSending(text: string): () => void {

@@ -37,7 +37,7 @@ const showPicture = async (roleId: string): Promise<void> => {
 /** A message that was not stored returns to the box, and none that was stays there. */
 const takeBackUnstored = async (roleId: string): Promise<void> => {
   const unsent = unsentOf(roleId)
-  if (unsent.since() !== undefined) {
+  if (!unsent.isEmpty()) {
     const stored = await allMessages().catch(() => [])
     if (roleId !== owner) return
     if (!unsent.takeBack(stored)) keepDraftPictures(roleId, [])
