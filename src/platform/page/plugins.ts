@@ -5,12 +5,24 @@ import { Filesystem } from '@capacitor/filesystem'
 import { LocalNotifications } from '@capacitor/local-notifications'
 import { PushNotifications } from '@capacitor/push-notifications'
 import { Share } from '@capacitor/share'
-import { BleClient } from '@capacitor-community/bluetooth-le'
+import type { BleClientInterface } from '@capacitor-community/bluetooth-le'
 import type { PhonePlugins } from '../plugins'
+
+let bluetooth: BleClientInterface | undefined
+
+/** Most people have no toy, so this client comes with its first call. From then on it is called at once. */
+const lateBluetooth = new Proxy({} as BleClientInterface, {
+  get:
+    (_, operation: keyof BleClientInterface) =>
+    async (...args: never[]) => {
+      bluetooth ??= (await import('@capacitor-community/bluetooth-le')).BleClient
+      return (bluetooth[operation] as (...args: never[]) => unknown)(...args)
+    },
+})
 
 export const createPlugins = (): PhonePlugins => ({
   App,
-  BluetoothLe: BleClient,
+  BluetoothLe: lateBluetooth,
   Browser,
   Filesystem,
   LocalNotifications,
