@@ -1,7 +1,7 @@
 import legacy from '@vitejs/plugin-legacy'
 import { defineConfig } from 'vite'
 import { joinMarkup } from './dev/build/join-markup.ts'
-import { polyfills, readableByOldWebViews } from './dev/build/old-web-views.ts'
+import { polyfills, polyfillsWhereNeeded, readableByOldWebViews } from './dev/build/old-web-views.ts'
 import { simulatedPhone } from './dev/build/simulated-phone.ts'
 import { strictMode } from './dev/build/strict-mode.ts'
 
@@ -19,10 +19,11 @@ export default defineConfig({
     DEPLOYED_SERVER_URL: JSON.stringify(process.env.VEMO_SERVER_URL ?? ''),
     DEPLOYED_BACKEND_URL: JSON.stringify(process.env.VEMO_PUSH_BACKEND_URL ?? ''),
   },
-  // One build for every web view: what old phones run is what the tests run.
+  // One build for every web view: what old phones run is what the tests run, but for the polyfills.
   plugins: [
     joinMarkup(),
-    legacy({ targets: ['chrome >= 60', 'ios >= 12'], polyfills, renderModernChunks: false }),
+    legacy({ targets: ['chrome >= 60', 'ios >= 12'], polyfills, renderModernChunks: false, externalSystemJS: true }),
+    polyfillsWhereNeeded(),
     strictMode(),
     readableByOldWebViews(),
     simulatedPhone(),

@@ -83,7 +83,11 @@ export const journey = (name: string, platform: PlatformName, steps: (journey: J
       })
       context.setDefaultTimeout(30_000)
       await context.addInitScript(putOffAdultQuestion)
-      context.on('weberror', (event) => errors.push(event.error().stack ?? event.error().message))
+      context.on('weberror', (event) => {
+        const { stack, message } = event.error()
+        // Vitest would look for the page among the files here, and end the whole run.
+        errors.push((stack ?? message).replace(/^ +at /gm, '  in '))
+      })
       return context
     }
     const context = await newPerson()

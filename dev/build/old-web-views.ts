@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { type Options, parse, tokTypes } from 'acorn'
 import type { Plugin } from 'vite'
 
@@ -27,6 +28,28 @@ export const polyfills = [
   'web.queue-microtask',
   'web.structured-clone',
 ]
+
+/**
+ * A web view that has the newest of them (Chrome 98, iOS 15.4) has them all, and does not load them. The others do,
+ * before anything else runs.
+ */
+export const polyfillsWhereNeeded = (): Plugin => ({
+  name: 'polyfills-where-needed',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (page) => {
+      const loader = readFileSync('node_modules/systemjs/dist/s.min.js', 'utf8').replace(/\n\/\/# source.*/, '')
+      const tag = /<script[^>]* id="vite-legacy-polyfill" src="([^"]+)"><\/script>/
+      if (!tag.test(page)) throw new Error('The page loads no polyfills')
+      return page.replace(
+        tag,
+        (_, path) =>
+          `<script>${loader}</script>\n    <script>window.structuredClone || document.write('<script src="${path}"><\\/script>')</script>`,
+      )
+    },
+  },
+})
 
 const check = (name: string, code: string, ecmaVersion: Options['ecmaVersion']): void => {
   const patterns: string[] = []
