@@ -43,10 +43,10 @@ journey(
 
 journey('a screen that could not be loaded says so, and the others still come', 'web', async ({ start }) => {
   const page = await start()
-  await page.route('**/gomoku-*.js', (route) => route.abort())
+  await page.route('**/gomoku-legacy-*.js', (route) => route.abort())
   await page.locator('#home-gomoku').dispatchEvent('click')
   await page.getByText('暂时打不开').waitFor()
-  await page.unroute('**/gomoku-*.js')
+  await page.unroute('**/gomoku-legacy-*.js')
   await page.locator('#home-gomoku').dispatchEvent('click')
   await page.locator('.overlay.show [data-close]').first().waitFor()
   await page.keyboard.press('Escape')

@@ -10,7 +10,10 @@ export const createAgentMembers = (rt: Runtime) => ({
   deleteBranch: rt.turns.deleteBranch,
   testProvider: rt.models.testProvider,
   listModels: rt.models.listModels,
-  listBuiltinTools: rt.toolList.listBuiltinTools,
+  async listBuiltinTools() {
+    await rt.lateTools.come()
+    return rt.toolList.listBuiltinTools()
+  },
   testMcp: rt.mcp.testMcp,
   continueAndroidConversation: rt.summaries.continueAndroidConversation,
   getAndroidContextNotice: rt.conversations.getAndroidContextNotice,

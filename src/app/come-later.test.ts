@@ -5,13 +5,27 @@ import { comeLater } from './come-later'
 import { createRuntime } from './create-runtime'
 import { lateServices } from './late-services'
 import { makeRuntime } from './make-runtime'
+import { createMorvikAgent } from './morvik-agent'
 
-test('a call can be stopped while its service is still being loaded', async () => {
-  const { askModel } = comeLater(() => new Promise(() => {})).models({} as Runtime)
+test('words are stored before anything is there that could answer them, and their answer can be stopped', async () => {
+  const phone = simulatePhone()
+  const agent = createMorvikAgent(
+    makeRuntime(
+      phone,
+      comeLater(() => new Promise(() => {})),
+    ),
+  )
+  await phone.finish(agent.ready)
   const stopping = new AbortController()
-  const answer = askModel('', [], '', { signal: stopping.signal })
-  stopping.abort(new Error('已停止'))
-  await expect(answer).rejects.toThrow('已停止')
+  const answer = agent.chatStream(
+    { message: '在吗' },
+    { signal: stopping.signal, onConversation: () => stopping.abort(new Error('已停止')) },
+  )
+  await expect(phone.finish(answer)).rejects.toThrow('已停止')
+
+  const next = createRuntime(phone)
+  await phone.finish(next.startUp.ready())
+  expect(next.records.db().messages).toMatchObject([{ role: 'user', content: '在吗' }])
 })
 
 test('what is stopped once its script is there ends as it likes', async () => {
@@ -20,14 +34,15 @@ test('what is stopped once its script is there ends as it likes', async () => {
     hostLock: () => ({ keepLockPromise: async (reply: unknown) => reply }),
   }
   const late = comeLater(async () => scripts as never)
-  await late.lateTools({} as Runtime).come()
+  const rt = { lateTools: late.lateTools({} as Runtime) } as Runtime
+  await rt.lateTools.come()
   const signal = AbortSignal.abort()
-  expect(await late.hostLock({} as Runtime).keepLockPromise({ text: '晚安' } as never, { signal } as never)).toEqual({
+  expect(await late.hostLock(rt).keepLockPromise({ text: '晚安' } as never, { signal } as never)).toEqual({
     text: '晚安',
   })
 })
 
-test('a turn waits for the tools that come late, also after they could not be loaded', async () => {
+test('whatever comes late finds every tool and every row of the prompt, also after it could not be loaded', async () => {
   let isOnline = false
   const load = async () => {
     if (!isOnline) throw new Error('暂时打不开')
@@ -36,12 +51,15 @@ test('a turn waits for the tools that come late, also after they could not be lo
   const phone = simulatePhone()
   const rt = makeRuntime(phone, comeLater(load))
   await phone.finish(rt.startUp.ready())
-  const context = { roleId: rt.roles.activeRoleId(), conversationId: '', ownChat: true }
-  const offered = () => rt.toolList.toolNamesForTurn([{ role: 'user', content: '给点零花钱' }], context)
+  const run = () => rt.turns.runInConversationQueue('', async () => [rt.joins.tools, Object.keys(rt.joins.promptRows)])
 
-  await expect(offered()).rejects.toThrow('暂时打不开')
-  expect(rt.toolList.listBuiltinTools()).toEqual(createRuntime(phone).toolList.listBuiltinTools())
+  await expect(run()).rejects.toThrow('暂时打不开')
   isOnline = true
-  expect(await Promise.all([offered(), offered()])).toEqual(Array(2).fill(expect.arrayContaining(['transfer_to_user'])))
-  expect(rt.joins.tools.map(({ name }) => name)).toEqual(createRuntime(phone).joins.tools.map(({ name }) => name))
+  const whole = createRuntime(phone).joins
+  const [tools, rows] = (await Promise.all([run(), run()]))[1]!
+  expect([(tools as typeof whole.tools).map(({ name }) => name), rows]).toEqual([
+    whole.tools.map(({ name }) => name),
+    Object.keys(whole.promptRows),
+  ])
+  expect(whole.tools.length).toBeGreaterThan(50)
 })

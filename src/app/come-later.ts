@@ -1,3 +1,4 @@
+import { runChatTurn } from '#src/agent/turn/chat-turn'
 import { orAborted } from '#src/runtime/basics/aborted'
 import type { Runtime } from '#src/runtime/runtime'
 import type { LateServices } from './late-services'
@@ -10,6 +11,20 @@ type Operations<Service> = {
 }
 
 const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } = {
+  turns: {
+    chatStream: true,
+    answerChat: true,
+    regenerateReply: true,
+    editMessageAndResend: true,
+    continueReply: true,
+    switchBranch: true,
+    deleteBranch: true,
+    askWithRoom: true,
+    runInConversationQueue: true,
+  },
+  replies: { finishReply: true, finishBrokenOff: true, withToolResults: true, keepVoiceMessage: true },
+  summaries: { compactAndroidHistory: true, continueAndroidConversation: true },
+  toolRunner: { runTool: true },
   models: {
     askModel: true,
     streamModel: true,
@@ -22,12 +37,34 @@ const OPERATIONS: { [Name in keyof LateServices]: Operations<Services[Name]> } =
   hostLock: { runExplicitLockRequest: true, keepLockPromise: true },
   ratings: { start: true, runDueAffectionRatings: true, forceInitialAffectionRatings: true, queueContactRatings: true },
   imprints: { relationshipGameReply: true, relationshipQuestionSuggestions: true },
+  starMap: { light: true, starMapCreate: true, starMapUpdate: true, starMapDelete: true, starMapPull: true },
+  gomoku: { gomokuMove: true, saveGomokuGame: true },
+  memoryImport: { organizeMemoryImport: true },
   proactive: { proactiveReply: true, giveWay: true, deliverRuntimeMessage: true },
   commentRounds: { queueMomentReactions: true },
+  rolePosts: { postMomentAs: true, maybeAutoMoment: true, runBlockReaction: true },
   groupTurns: { groupChatSend: true, runGroupFollowUp: true },
   publicPersonas: { textOf: true, read: true, forgetRole: true },
   socialCharacters: { listFriends: true, addFriend: true, sendDm: true, requireGroup: true, speakInGroup: true },
+  groupMemory: {
+    groupMemoryIdentity: true,
+    listGroupMemoryBindings: true,
+    bindGroupMemoryCharacter: true,
+    unbindGroupMemoryCharacter: true,
+    openGroupMemoryScope: true,
+    listGroupMemoryEntries: true,
+    setGroupMemoryPolicy: true,
+    getGroupTurnSettings: true,
+    setGroupTurnSettings: true,
+    deleteGroupMemoryEntry: true,
+    pinGroupMemoryEntry: true,
+    clearGroupMemoryScope: true,
+    listPrivateRecallAnnotations: true,
+    savePrivateRecallAnnotation: true,
+    ingestServerGroupMessages: true,
+  },
   groupReplyWorker: { followAccount: true, start: true, tick: true, speakInGroupChecked: true },
+  worldReflections: { generateWorldTimelineReflection: true },
   lateTools: { come: true },
 }
 
@@ -50,6 +87,8 @@ export const comeLater = (load: () => Promise<LateServices>): LateServices => {
   const later = (name: keyof LateServices) => (rt: Runtime) => {
     let service: Service | undefined
     const made = (all: LateServices) => {
+      // Whatever comes late finds them there.
+      if (!service && name !== 'lateTools') void rt.lateTools.come()
       service ??= all[name](rt) as unknown as Service
       return service
     }
@@ -62,5 +101,13 @@ export const comeLater = (load: () => Promise<LateServices>): LateServices => {
     return Object.fromEntries(Object.keys(OPERATIONS[name]).map((operation) => [operation, call(operation)]))
   }
   const names = Object.keys(OPERATIONS) as (keyof LateServices)[]
-  return Object.fromEntries(names.map((name) => [name, later(name)])) as unknown as LateServices
+  const services = Object.fromEntries(names.map((name) => [name, later(name)])) as unknown as LateServices
+  return {
+    ...services,
+    // What a person writes or says is stored at once; only its answer waits.
+    turns: (rt) => ({
+      ...services.turns(rt),
+      chatStream: (payload, callbacks = {}) => runChatTurn(rt, payload, callbacks),
+    }),
+  }
 }

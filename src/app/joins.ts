@@ -1,25 +1,10 @@
-import { createLocationTool } from '#src/agent/general-tools/location-tool'
-import { createOpenAppTool } from '#src/agent/general-tools/open-tools'
-import { createWebSearchTool } from '#src/agent/general-tools/web-search-tool'
 import { createChatRoutes } from '#src/agent/routes'
-import { createChatRows } from '#src/chat/prompt-rows'
-import { createCalendarTools } from '#src/journal/calendar/calendar-tools'
 import { passOnReminders, renewReminderNotices } from '#src/journal/calendar/reminder-notices'
-import { createReminderTools } from '#src/journal/calendar/reminder-tools'
-import { applyMarkersOfRewrittenChat, applySelfLookMarkers, createSelfLookRows } from '#src/journal/library/self-look'
-import { createNoteTools } from '#src/journal/notes/note-tools'
-import { createNotionTools } from '#src/journal/notion/notion-tools'
-import { createJournalRows } from '#src/journal/prompt-rows'
+import { applyMarkersOfRewrittenChat, applySelfLookMarkers } from '#src/journal/library/self-look'
 import { createJournalRoutes } from '#src/journal/routes'
 import { followPhoneZone } from '#src/life/phone-zone'
-import { createLifeRows } from '#src/life/prompt-rows'
-import { createGuessGameTools } from '#src/relations/games/guess-game'
 import { createImprintRoutes } from '#src/relations/games/imprints/imprint-routes'
 import { createMemoryRoutes } from '#src/relations/memory/memory-routes'
-import { createMemoryTool } from '#src/relations/memory/memory-tool'
-import { createRelationsRows } from '#src/relations/prompt-rows'
-import { createRelationsTools } from '#src/relations/tools'
-import { createRolePhoneRows } from '#src/role-phone/prompt-rows'
 import { forgetDeletedRole, pruneOrphanCharacterRefs } from '#src/role-phone/role-references'
 import type { Joins } from '#src/runtime/joins'
 import { logFailure } from '#src/runtime/log-failure'
@@ -27,43 +12,14 @@ import { askOverOldWords, heedMessage, heedTone, readCards } from '#src/runtime/
 import type { Runtime } from '#src/runtime/runtime'
 import { noteNewPhone, removeUnnamedMedia } from '#src/runtime/storage/media/unnamed-media'
 import { hasCompany } from '#src/social/company'
-import { createSocialRows } from '#src/social/prompt-rows'
 import { takeLeaveOfServer } from '#src/social/server/server-character'
-import { createMapPlaceTools } from '#src/town/map-places/map-place-tools'
-import { createTownRows } from '#src/town/prompt-rows'
-import { townForm } from '#src/town/tools/town-tools'
 import { refreshTownForTurn } from '#src/town/town'
 import { createVoiceRoutes } from '#src/voice/routes'
-import { createSpeakTool } from '#src/voice/speak-tool'
-import { createWidgetRows } from '#src/widgets/prompt-rows'
 
 /** Each feature joins the rest here, one line at each place. The order is the order in which things happen. */
 export const createJoins = (rt: Runtime): Joins => ({
-  tools: [
-    createMemoryTool(rt),
-    ...createRelationsTools(rt),
-    ...createMapPlaceTools(rt).map((tool) => townForm(rt, tool)),
-    ...createNoteTools(rt),
-    ...createNotionTools(rt),
-    ...createReminderTools(rt),
-    ...createCalendarTools(rt),
-    createLocationTool(rt),
-    createSpeakTool(rt),
-    ...createGuessGameTools(rt),
-    createWebSearchTool(rt),
-    createOpenAppTool(rt),
-  ],
-  promptRows: {
-    ...createLifeRows(rt),
-    ...createRelationsRows(rt),
-    ...createChatRows(rt),
-    ...createSocialRows(rt),
-    ...createRolePhoneRows(rt),
-    ...createJournalRows(rt),
-    ...createSelfLookRows(rt),
-    ...createTownRows(rt),
-    ...createWidgetRows(rt),
-  },
+  tools: [],
+  promptRows: {},
   routes: {
     ...createChatRoutes(rt),
     ...createMemoryRoutes(rt),

@@ -1,15 +1,10 @@
 import { createConversations } from '#src/agent/conversations'
 import { createContextWindows } from '#src/agent/model/context-windows'
 import { createPrompts } from '#src/agent/prompt/chat-prompt'
-import { createReplies } from '#src/agent/reply/replies'
-import { createSummaries } from '#src/agent/summary/summaries'
 import { createToolList } from '#src/agent/tools/tool-list'
-import { createToolRunner } from '#src/agent/tools/tool-runner'
-import { createTurns } from '#src/agent/turn/turns'
 import { createJournalArtStore } from '#src/journal/art/art-store'
 import { createBackup } from '#src/journal/backup/backup'
 import { createImageLibrary } from '#src/journal/library/image-library'
-import { createWorldReflections } from '#src/life/days/reflections'
 import { createWorldDays } from '#src/life/days/world-days'
 import { createLifePersona } from '#src/life/life-persona'
 import { createNursery } from '#src/life/nursery/nursery'
@@ -38,10 +33,7 @@ import { createBodies } from '#src/relations/body/bodies'
 import { createDesires } from '#src/relations/desire/desires'
 import { createEmotionSync } from '#src/relations/emotion/emotion-sync'
 import { createEmotions } from '#src/relations/emotion/emotions'
-import { createGomoku } from '#src/relations/games/gomoku/gomoku'
 import { createMemories } from '#src/relations/memory/memories'
-import { createMemoryImport } from '#src/relations/memory/memory-import'
-import { createStarMap } from '#src/relations/star-map/star-map'
 import { createStarMapStore } from '#src/relations/star-map/star-map-store'
 import { createAiFriends } from '#src/role-phone/friends/ai-friends'
 import { createPeriods } from '#src/role-phone/records/period-tracker'
@@ -90,23 +82,16 @@ const factories: Factories<Exclude<keyof Services, keyof LateServices>> = {
   startUp: createStartUp,
   request: createLocalRouter,
   conversations: createConversations,
-  turns: createTurns,
-  replies: createReplies,
   contextWindows: createContextWindows,
   toolList: createToolList,
-  toolRunner: createToolRunner,
   prompts: createPrompts,
-  summaries: createSummaries,
   affection: createAffection,
   emotions: createEmotions,
   emotionSync: createEmotionSync,
   bodies: createBodies,
   desires: createDesires,
   memories: createMemories,
-  gomoku: createGomoku,
-  organizeMemoryImport: createMemoryImport,
   starMapStore: createStarMapStore,
-  starMap: createStarMap,
   unprompted: createUnprompted,
   checkIn: createCheckIn,
   appLock: createAppLock,
@@ -141,7 +126,6 @@ const factories: Factories<Exclude<keyof Services, keyof LateServices>> = {
   wallet: createWallet,
   town: createTown,
   worldDays: createWorldDays,
-  worldReflections: createWorldReflections,
   chatSparks: createChatSparks,
   lifePersona: createLifePersona,
   nursery: createNursery,

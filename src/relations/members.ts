@@ -1,4 +1,5 @@
 import type { AffectionateActionName } from '#src/agent/types'
+import { deepClone } from '#src/runtime/basics/clone-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Character } from '#src/runtime/types'
 
@@ -8,9 +9,9 @@ export const createRelationsMembers = (rt: Runtime) => ({
   addMemoryEntry: rt.memories.addMemoryEntry,
   updateMemoryEntry: rt.memories.updateMemoryEntry,
   deleteMemoryEntry: rt.memories.deleteMemoryEntry,
-  organizeMemoryImport: rt.organizeMemoryImport,
+  organizeMemoryImport: rt.memoryImport.organizeMemoryImport,
 
-  starMapList: rt.starMap.starMapList,
+  starMapList: () => deepClone(rt.starMapStore.list(rt.roles.activeRoleId())),
   starMapCreate: rt.starMap.starMapCreate,
   starMapUpdate: rt.starMap.starMapUpdate,
   starMapDelete: rt.starMap.starMapDelete,

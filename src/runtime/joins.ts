@@ -13,7 +13,7 @@ export interface DelayedJob {
 }
 
 export interface LateTools {
-  /** Answers once all tools are in `joins.tools`. */
+  /** Answers once `joins.tools` and `joins.promptRows` are full. */
   come(): Promise<void>
 }
 
@@ -22,9 +22,9 @@ export interface LateTools {
  * the core runs these lists and does not know who is on them.
  */
 export interface Joins {
-  /** In the order in which a model is offered them. Those beside the core ones come late: `rt.lateTools` tells when. */
+  /** In the order in which a model is offered them. They come late: `rt.lateTools` tells when. */
   tools: LocalTool[]
-  /** Rows of the system prompt. Their names give their places, so the order here does not matter. */
+  /** Rows of the system prompt. They come with the tools. */
   promptRows: PromptRows
   /** What the local router serves. */
   routes: Routes

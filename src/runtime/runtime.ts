@@ -46,7 +46,7 @@ import type { Emotions } from '#src/relations/emotion/emotions'
 import type { Gomoku } from '#src/relations/games/gomoku/gomoku'
 import type { Imprints } from '#src/relations/games/imprints/imprints'
 import type { Memories } from '#src/relations/memory/memories'
-import type { OrganizeMemoryImport } from '#src/relations/memory/memory-import'
+import type { MemoryImport } from '#src/relations/memory/memory-import'
 import type { StarMap } from '#src/relations/star-map/star-map'
 import type { StarMapStore } from '#src/relations/star-map/star-map-store'
 import type { AiFriends } from '#src/role-phone/friends/ai-friends'
@@ -58,11 +58,13 @@ import type { GroupChats } from '#src/social/groups/group-chats'
 import type { GroupTurns } from '#src/social/groups/group-turns'
 import type { CommentRounds } from '#src/social/moments/comments/comment-rounds'
 import type { Moments } from '#src/social/moments/moments'
+import type { RolePosts } from '#src/social/moments/role-posts'
 import type { ServerMoments } from '#src/social/moments/server/server-moments'
 import type { PublicPersonas } from '#src/social/privacy/public-personas'
 import type { SentPersonas } from '#src/social/server/sent-personas'
 import type { SocialApi } from '#src/social/server/social-api'
 import type { SocialCharacters } from '#src/social/server/social-characters'
+import type { GroupMemory } from '#src/social/server-groups/memory/group-memory'
 import type { GroupMemoryStore } from '#src/social/server-groups/memory/memory-store'
 import type { GroupReplyWorker } from '#src/social/server-groups/replies/reply-worker'
 import type { Town } from '#src/town/town'
@@ -124,7 +126,7 @@ export interface Runtime {
   memories: Memories
   gomoku: Gomoku
   imprints: Imprints
-  organizeMemoryImport: OrganizeMemoryImport
+  memoryImport: MemoryImport
   starMapStore: StarMapStore
   starMap: StarMap
 
@@ -149,6 +151,7 @@ export interface Runtime {
 
   moments: Moments
   commentRounds: CommentRounds
+  rolePosts: RolePosts
   serverMoments: ServerMoments
   groupChats: GroupChats
   groupTurns: GroupTurns
@@ -156,6 +159,7 @@ export interface Runtime {
   publicPersonas: PublicPersonas
   sentPersonas: SentPersonas
   socialCharacters: SocialCharacters
+  groupMemory: GroupMemory
   groupMemoryStore: GroupMemoryStore
   groupReplyWorker: GroupReplyWorker
 

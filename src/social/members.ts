@@ -1,12 +1,13 @@
 import type { Runtime } from '#src/runtime/runtime'
-import { createSocialClient, type SocialClientOptions } from './friends/social-client'
+import type { SocialClientOptions } from './friends/social-client'
 import { createMomentsMembers } from './moments/moments-members'
-import { createGroupMemoryMembers } from './server-groups/memory/group-memory'
 
 /** The companion server's social side exists on Android only. */
 const createAndroidMembers = (rt: Runtime) => ({
-  ...createGroupMemoryMembers(rt),
-  createSocialClient: (options: SocialClientOptions) => createSocialClient(rt, options),
+  groupMemoryStoreKind: rt.groupMemoryStore.kind,
+  ...rt.groupMemory,
+  createSocialClient: async (options: SocialClientOptions) =>
+    (await import('./friends/social-client')).createSocialClient(rt, options),
   /** Then it may go on speaking there after it is deleted here. */
   isRoleOnServer: async (roleId: string) => (await rt.sentPersonas.serversWith(roleId)).length > 0,
 })

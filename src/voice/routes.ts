@@ -1,10 +1,9 @@
 import type { Routes } from '#src/runtime/local-router'
 import type { Runtime } from '#src/runtime/runtime'
-import { speakAloud } from './speak-tool'
 
 export const createVoiceRoutes = (rt: Runtime): Routes => ({
-  'POST /tts': ({ body }) => {
-    speakAloud(rt, body.text)
+  'POST /tts': async ({ body }) => {
+    ;(await import('./speak-tool')).speakAloud(rt, body.text)
     return { ok: true }
   },
 })

@@ -16,6 +16,6 @@ export const firstScript: Measure = {
       ),
     )
     await page.close()
-    return { value: scripts.reduce((sum, script) => sum + gzipSync(script).length, 0) / 1000, limit: 400 }
+    return { value: scripts.reduce((sum, script) => sum + gzipSync(script).length, 0) / 1000, limit: 305 }
   },
 }

@@ -19,7 +19,7 @@ export interface BriefingRequest {
 }
 
 /** What a role is told before the messages. */
-export interface Briefing {
+interface Briefing {
   toolNames: string[]
   system: string
   /** Of both. */

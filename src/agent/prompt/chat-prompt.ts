@@ -2,8 +2,6 @@ import { withUserNamed } from '#src/relations/link-name-rules'
 import { toldUserName } from '#src/runtime/role/user-name-rules'
 import type { Runtime } from '#src/runtime/runtime'
 import { CACHE_BREAK, stripCacheBreak } from '../history/wire-message-rules'
-import { type Briefing, type BriefingRequest, briefRole } from './briefing'
-import { createCoreRows } from './core-rows'
 import { PROMPT_ORDER, type PromptContext, type PromptRow } from './prompt-row-rules'
 import { userContextText } from './user-context-rules'
 
@@ -25,8 +23,6 @@ export interface PromptOptions {
 export interface Prompts {
   /** The stable, the semi-stable and the live section, joined by the cache-break marker. */
   buildChatPrompt(roleId: string, localDate: string, options?: PromptOptions): string
-  /** Shares out what its model reads. */
-  briefRole(request: BriefingRequest): Briefing
   /**
    * Who the user is, and how everybody is related; for prompts outside the chat too. When other people read the
    * answer, it takes the name by which they know the user.
@@ -51,7 +47,7 @@ export const createPrompts = (rt: Runtime): Prompts => ({
     const userName = toldUserName(role.character.userName)
     const asked = { toolNames, desireTag, ownChat, ofChild, memoryTokens, replacedIds }
     const context: PromptContext = { role, userName, localDate, ...asked }
-    const rows = { ...createCoreRows(rt), ...rt.joins.promptRows }
+    const rows = rt.joins.promptRows
     const sections = Object.values(PROMPT_ORDER).map((names) =>
       names
         .map((row) => textOf(row, rows[row], context))
@@ -61,7 +57,6 @@ export const createPrompts = (rt: Runtime): Prompts => ({
     return sections.filter(Boolean).join(CACHE_BREAK)
   },
 
-  briefRole: (request) => briefRole(rt, request),
   userContextSection(userName = '') {
     const { relationships, ...settings } = rt.records.settings()
     const { name } = settings.userProfile

@@ -65,7 +65,7 @@ export interface Replies {
    */
   withToolResults<T>(work: (executions: ToolExecution[]) => Promise<T>): Promise<T>
   /** A voice message waits here for the reply whose tool made it; answers the id for the tool's result. */
-  keepVoiceMessage(voice: VoiceMessage): string
+  keepVoiceMessage(voice: VoiceMessage): Promise<string>
 }
 
 export const createReplies = (rt: Runtime): Replies => {
@@ -164,7 +164,7 @@ export const createReplies = (rt: Runtime): Replies => {
       }
     },
 
-    keepVoiceMessage(voice) {
+    async keepVoiceMessage(voice) {
       const id = rt.newId()
       pendingVoiceMessages.set(id, voice)
       return id

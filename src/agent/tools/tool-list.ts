@@ -138,10 +138,7 @@ export const createToolList = (rt: Runtime): ToolList => {
 
   return {
     listLocalTools,
-    async listAllTools(context) {
-      await rt.lateTools.come()
-      return [...listLocalTools(context), ...(await listMcpTools())]
-    },
+    listAllTools: async (context) => [...listLocalTools(context), ...(await listMcpTools())],
     listKnownTools: (context) => [...listLocalTools(context), ...lastMcpTools],
     listBuiltinTools: () => deepClone(rt.joins.tools.filter(({ name }) => CORE_TOOL_NAMES.has(name)).map(definitionOf)),
 
@@ -156,7 +153,6 @@ export const createToolList = (rt: Runtime): ToolList => {
     },
 
     async toolNamesForTurn(messages, context) {
-      await rt.lateTools.come()
       for (const prepare of rt.joins.beforeTurn) await prepare()
       const listed = localTools(context)
       const offered =

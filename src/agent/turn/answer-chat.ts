@@ -3,18 +3,23 @@ import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import type { FinishedReply } from '../reply/replies'
-import type { ChatMessage, ChatTurnResult } from '../types'
+import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult } from '../types'
 import { askRole, type Question, turnResult } from './ask-role'
 import { newMessage } from './new-message'
 import { rememberDeeds, saveChat } from './save-chat'
 import { lastingDeeds, withDeeds, withoutOpenMarker } from './unanswered-rules'
 
-type Answered = Omit<Question, 'toolExecutions' | 'requiredToolName'>
+export type ChatQuestion = Omit<Question, 'toolExecutions' | 'requiredToolName' | 'callbacks'>
 
 /** The role answers at the end of its chat. What has come of a reply that breaks off is stored too. */
-export const answerChat = (rt: Runtime, question: Answered, userMessage?: ChatMessage): Promise<ChatTurnResult> =>
+export const answerChat = (
+  rt: Runtime,
+  question: ChatQuestion,
+  callbacks: ChatStreamCallbacks,
+  userMessage?: ChatMessage,
+): Promise<ChatTurnResult> =>
   rt.replies.withToolResults(async (toolExecutions) => {
-    const { conversationId, roleId, callbacks } = question
+    const { conversationId, roleId } = question
     const role = 'assistant'
     const read = { text: '', thinking: '' }
     let isWhole = false

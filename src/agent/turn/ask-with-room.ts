@@ -4,7 +4,7 @@ import { endWithUser } from '../history/history-window-rules'
 import { estimateContextTokens } from '../history/token-rules'
 import { contextWindowFor } from '../model/context-window-rules'
 import type { Models } from '../model/model-calls'
-import type { BriefingRequest } from '../prompt/briefing'
+import { type BriefingRequest, briefRole } from '../prompt/briefing'
 import type { CompactHistory } from '../summary/compact-history'
 import { newestWithin, windowAfterRefusal } from '../summary/compaction-rules'
 import { isTooLong } from '../summary/summary-error-rules'
@@ -30,7 +30,7 @@ export const askWithRoom = async (rt: Runtime, question: RoleQuestion): Promise<
   const { context, provider, messages, promptWith, compact, toolExecutions, ask, options } = question
 
   const prepare = async (known: ProviderConfig) => {
-    const briefing = rt.prompts.briefRole({ ...question, provider: known })
+    const briefing = briefRole(rt, { ...question, provider: known })
     const { system, toolNames: enabledToolNames, tokens, memoryTokens } = briefing
     const { history, prompt } = compact
       ? await compact(known, tokens)

@@ -1,7 +1,6 @@
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
-import { answerChat } from './answer-chat'
 import { brokenOffPrompt, callPrompt, gomokuPrompt } from './turn-prompt-rules'
 import { storeUserMessage } from './user-message'
 
@@ -29,12 +28,11 @@ export const runChatTurn = async (
     conversationId,
     messages: rt.conversations.conversationMessages(conversationId),
     localDate: payload.localDate,
-    callbacks,
     extraPrompt: turnPrompt(rt, payload, roleId),
     // In a call every word is spoken already.
     withheldTools: payload.mode === 'voice' ? ['send_voice_message', 'voice_speak'] : [],
     inCall: payload.mode === 'voice',
     whole,
   }
-  return answerChat(rt, question, userMessage)
+  return rt.turns.answerChat(question, callbacks, userMessage)
 }

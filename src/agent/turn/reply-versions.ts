@@ -206,7 +206,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       callbacks.onConversation?.(conversationId)
       const messages = rt.conversations.conversationMessages(conversationId)
       const extraPrompt = last?.brokenOff ? FINISH_YOUR_WORDS : ''
-      return answerChat(rt, { ...context, messages, localDate, callbacks, extraPrompt })
+      return answerChat(rt, { ...context, messages, localDate, extraPrompt }, callbacks)
     },
 
     switchBranch: ({ direction, ...request }) =>

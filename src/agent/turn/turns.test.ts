@@ -624,9 +624,9 @@ test('a role described as a minor is not kissed', async () => {
 test('what tools leave behind becomes part of the reply', async () => {
   const { rt, speak, after, addTool, texts } = await openChat()
   const voice = { audioDataUrl: 'data:audio/mp3;base64,AA', duration: 2 }
-  addTool('send_voice_message', ({ transcript, chineseTranslation }) => {
+  addTool('send_voice_message', async ({ transcript, chineseTranslation }) => {
     const said = { ...voice, transcript: String(transcript), chineseTranslation: String(chineseTranslation) }
-    return { ok: true, voiceMessageId: rt.replies.keepVoiceMessage(said) }
+    return { ok: true, voiceMessageId: await rt.replies.keepVoiceMessage(said) }
   })
   addTool('express_affectionate_action', ({ action }, { roleId }) => ({
     ok: true,

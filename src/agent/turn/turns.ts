@@ -1,6 +1,7 @@
 import { createQueue } from '#src/runtime/queue'
 import type { Runtime } from '#src/runtime/runtime'
-import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, ModelReply } from '../types'
+import type { ChatMessage, ChatSendPayload, ChatStreamCallbacks, ChatTurnResult, ModelReply } from '../types'
+import { answerChat, type ChatQuestion } from './answer-chat'
 import { askWithRoom, type RoleQuestion } from './ask-with-room'
 import { runChatTurn } from './chat-turn'
 import { createVersionTurns } from './reply-versions'
@@ -26,6 +27,8 @@ export interface BranchState {
 /** What a person does with a chat. A turn belongs to its conversation's role from first to last. */
 export interface Turns {
   chatStream(payload: ChatSendPayload, callbacks?: ChatStreamCallbacks): Promise<ChatTurnResult>
+  /** The second half of it, for words that are stored. */
+  answerChat(question: ChatQuestion, callbacks: ChatStreamCallbacks, userMessage: ChatMessage): Promise<ChatTurnResult>
   regenerateReply(
     request: ReplyRequest & { messageId: string },
     callbacks?: ChatStreamCallbacks,
@@ -59,6 +62,7 @@ export const createTurns = (rt: Runtime): Turns => {
     runInConversationQueue,
     askWithRoom: (question) => askWithRoom(rt, question),
     chatStream: (payload, callbacks = {}) => runChatTurn(rt, payload, callbacks),
+    answerChat: (...asked) => answerChat(rt, ...asked),
     ...createVersionTurns(rt, runInConversationQueue),
   }
 }

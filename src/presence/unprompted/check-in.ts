@@ -112,6 +112,7 @@ export const createCheckIn = (rt: Runtime): CheckIn => {
 
     async generatePossessLines(mode = 'jealousy') {
       const roleId = rt.roles.activeRoleId()
+      await rt.lateTools.come()
       const prompt = rt.prompts.buildChatPrompt(roleId, localToday(clock.now()), { toolNames: [] })
       const system = `${prompt}\n\n${POSSESS_LINES_RULE}`
       const messages = [{ role: 'user' as const, content: possessLinesRequest(mode) }]

@@ -25,7 +25,8 @@ const openImport = async (platform: PlatformName, lines: string[] = []) => {
   return {
     rt,
     phone,
-    read: (text: string, options?: MemoryImportOptions) => passUntil(phone, rt.organizeMemoryImport(text, options)),
+    read: (text: string, options?: MemoryImportOptions) =>
+      passUntil(phone, rt.memoryImport.organizeMemoryImport(text, options)),
     texts: () => rt.memories.linesOf(roleId).map(({ content }) => content),
   }
 }

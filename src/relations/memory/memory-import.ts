@@ -10,16 +10,17 @@ export interface MemoryImportOptions {
   onProgress?(progress: ImportProgress): void
 }
 
-export type OrganizeMemoryImport = (text: string, options?: MemoryImportOptions) => Promise<MemoryImportResult>
+export interface MemoryImport {
+  organizeMemoryImport(text: string, options?: MemoryImportOptions): Promise<MemoryImportResult>
+}
 
 /** A file may be a character sheet, which says at its beginning who it is about. */
 const PERSONA_LENGTH = 5000
 const NOTHING_SEXUAL = '\n这些记忆涉及未成年人：与性有关的内容一律不提炼、不保留。'
 
 /** Lets the active role read a text and keep what is worth it. Until all is read nothing is written. */
-export const createMemoryImport =
-  (rt: Runtime): OrganizeMemoryImport =>
-  async (text, { signal, onProgress } = {}) => {
+export const createMemoryImport = (rt: Runtime): MemoryImport => ({
+  async organizeMemoryImport(text, { signal, onProgress } = {}) {
     const role = rt.roles.requireRole()
     const { id: roleId } = role
     const provider = { ...role.provider }
@@ -53,4 +54,5 @@ export const createMemoryImport =
     const added = fresh.slice(0, room)
     await rt.memories.remember(roleId, 'import', added)
     return { ok: true, added: added.length, extracted: items.length, noRoom: fresh.length - added.length, ...how }
-  }
+  },
+})

@@ -11,6 +11,7 @@ import {
 import { createRuntime } from '#src/app/create-runtime'
 import type { HttpFetch } from '#src/platform/phone'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
+import { createRelationsMembers } from '../members'
 import { validateStarCard } from './star-card-rules'
 
 let server: PracticeCompanionServer
@@ -34,7 +35,7 @@ const openMap = async (serverPush: object = { baseUrl: `${COMPANION_ADDRESS}/`, 
   return {
     rt,
     phone,
-    map: rt.starMap,
+    map: createRelationsMembers(rt),
     after,
     /** Until the server has been told everything. */
     rest: () =>

@@ -14,7 +14,6 @@ export interface StarMap {
   light(star: ToolStar): Promise<StarMapCard>
 
   /* What the user sees and does, on the map of the active role. A card that is open may belong to another by now. */
-  starMapList(): StarMapCard[]
   starMapCreate(fields: StarCardFields, roleId?: string): Promise<StarMapCard>
   starMapUpdate(cardId: string, patch: Partial<StarCardFields>, roleId?: string): Promise<StarMapCard>
   starMapDelete(cardId: string, roleId?: string): Promise<{ ok: true }>
@@ -136,7 +135,6 @@ export const createStarMap = (rt: Runtime): StarMap => {
   return {
     light: async (star) => changed((await rt.starMapStore.applyTool(star)).card),
 
-    starMapList: () => deepClone(rt.starMapStore.list(rt.roles.activeRoleId())),
     starMapCreate: async (fields, roleId = rt.roles.activeRoleId()) =>
       changed(await rt.starMapStore.create({ ...fields, characterId: roleId })),
     starMapUpdate: async (cardId, patch, roleId = rt.roles.activeRoleId()) =>

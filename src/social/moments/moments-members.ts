@@ -6,10 +6,9 @@ import { logFailure } from '#src/runtime/log-failure'
 import { heedOwnWords } from '#src/runtime/role/own-words'
 import type { Runtime } from '#src/runtime/runtime'
 import type { Moment, MomentVisibility, MomentVoice, ServerFriend, ServerGroupName } from '../types'
-import { setUserBlocked } from './blocked/block-reaction'
+import { setUserBlocked } from './blocked/set-blocked'
 import { latestUserComment } from './comments/comment-rules'
 import { commentText, isServerMoment, removeComment } from './moment-rules'
-import { createRolePostMembers } from './role-moments'
 
 type Refreshed = { ok: true; count: number; hasMore: boolean } | { ok: false; message?: string }
 
@@ -18,7 +17,8 @@ export const createMomentsMembers = (rt: Runtime) => {
   const copyOf = (moment: Moment): Moment => deepClone(rt.moments.findMoment(moment.id) ?? moment)
 
   return {
-    ...createRolePostMembers(rt),
+    postMomentAs: rt.rolePosts.postMomentAs,
+    maybeAutoMoment: rt.rolePosts.maybeAutoMoment,
     setUserBlocked: (roleId: string, blocked: boolean) => setUserBlocked(rt, roleId, blocked),
 
     /** The newest first. */

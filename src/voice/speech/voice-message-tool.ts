@@ -44,7 +44,7 @@ export const createVoiceMessageTool = (rt: Runtime): LocalTool => {
       const clip = await controller.create(text, roleId)
       const audioDataUrl = textOf(clip?.audioDataUrl)
       if (!audioDataUrl.startsWith('data:audio/')) throw new Error('没有生成可播放的语音')
-      const voiceMessageId = rt.replies.keepVoiceMessage({
+      const voiceMessageId = await rt.replies.keepVoiceMessage({
         audioDataUrl,
         transcript: shortText(clip.transcript, MOST_SPOKEN) || text,
         chineseTranslation,

@@ -38,7 +38,7 @@ const createModelSyncConsent = () => {
   }
 }
 
-export const connectClient = (onChange: () => void): SocialClient =>
+export const connectClient = (onChange: () => void): Promise<SocialClient> =>
   agent().createSocialClient!({
     onChange,
     onGroupMessages: (groupId, messages) => agent().ingestServerGroupMessages?.(groupId, messages).catch(console.warn),

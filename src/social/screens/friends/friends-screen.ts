@@ -58,7 +58,8 @@ const offline = (hasDraft: boolean) => html`
   </div>
 `
 
-export const createSocialScreen = () => {
+export const createSocialScreen = async () => {
+  const client = await connectClient(() => draw())
   addMarkup(markup)
   const root = selectElement(`#${OVERLAY}`)!
   const top = selectElement('#social-top')!
@@ -81,7 +82,6 @@ export const createSocialScreen = () => {
     writeStyle(root, '--social-wallpaper', look.background && `url("${look.background}")`)
   }
 
-  const client = connectClient(() => draw())
   const view: View = {
     client,
     typed: new Map(),

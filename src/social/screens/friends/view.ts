@@ -1,7 +1,7 @@
 import type { Settings, SettingsPatch } from '#src/runtime/types'
 import type { agent } from '#src/ui/agent'
 
-export type SocialClient = ReturnType<NonNullable<ReturnType<typeof agent>['createSocialClient']>>
+export type SocialClient = Awaited<ReturnType<NonNullable<ReturnType<typeof agent>['createSocialClient']>>>
 
 export type SocialTab = 'friends' | 'characters' | 'requests' | 'groups' | 'me' | 'profile'
 

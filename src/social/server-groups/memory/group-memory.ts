@@ -22,9 +22,8 @@ import {
 } from './scope-rules'
 
 /** What screens may do with the group memory, on Android. */
-export const createGroupMemoryMembers = (rt: Runtime) => {
+export const createGroupMemory = (rt: Runtime) => {
   const { clock } = rt.phone
-  const store = rt.groupMemoryStore
 
   const othersThan = (bindings: GroupMemoryBinding[], account: GroupAccount, serverCharacterId: string) =>
     bindings.filter((one) => !isOfAccount(one, account) || one.serverCharacterId !== serverCharacterId)
@@ -40,11 +39,10 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
   }
 
   return {
-    groupMemoryStoreKind: store.kind,
     groupMemoryIdentity: () => currentAccount(rt),
 
     listGroupMemoryBindings: (): Promise<GroupMemoryBinding[]> =>
-      store.loadGroupMemoryMeta().then(
+      rt.groupMemoryStore.loadGroupMemoryMeta().then(
         ({ bindings }) => bindings,
         () => [],
       ),
@@ -56,7 +54,7 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
       serverCharacterId,
     }: GroupMemoryBinding) {
       const binding = { serverScope, ownerUserId, localProfileId, serverCharacterId }
-      const changed = await store.changeGroupMemoryMeta((meta) => {
+      const changed = await rt.groupMemoryStore.changeGroupMemoryMeta((meta) => {
         if (!rt.roles.findRole(localProfileId)) throw new Error('角色绑定需要唯一匹配的本地角色')
         meta.bindings = [...othersThan(meta.bindings, binding, serverCharacterId), binding]
       })
@@ -64,14 +62,14 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
     },
 
     async unbindGroupMemoryCharacter(serverScope: string, ownerUserId: string, serverCharacterId: string) {
-      const changed = await store.changeGroupMemoryMeta((meta) => {
+      const changed = await rt.groupMemoryStore.changeGroupMemoryMeta((meta) => {
         meta.bindings = othersThan(meta.bindings, { serverScope, ownerUserId }, serverCharacterId)
       })
       return changed.bindings
     },
 
     async openGroupMemoryScope(identity: ScopeIdentity) {
-      const scope = await store.loadGroupScope(identity)
+      const scope = await rt.groupMemoryStore.loadGroupScope(identity)
       return {
         scopeKey: groupScopeKey(scope),
         groupId: scope.groupId,
@@ -89,7 +87,7 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
     },
 
     listGroupMemoryEntries: async (identity: ScopeIdentity) =>
-      keptEntries(await store.loadGroupScope(identity)).map((entry) => {
+      keptEntries(await rt.groupMemoryStore.loadGroupScope(identity)).map((entry) => {
         const { id, kind, content, status, pinned, importance, strength, recallCount } = entry
         const { sourceFromSeq, sourceThroughSeq, updatedAt } = entry
         return {
@@ -108,7 +106,7 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
       }),
 
     setGroupMemoryPolicy: (identity: ScopeIdentity, patch: Partial<PolicySwitches>) =>
-      store.changeGroupScope(identity, (scope) => {
+      rt.groupMemoryStore.changeGroupScope(identity, (scope) => {
         const { policy } = scope
         for (const name of POLICY_SWITCHES) if (typeof patch[name] === 'boolean') policy[name] = patch[name]
         policy.intimacyFilterEnabled = policyOf(scope).intimacyFilterEnabled
@@ -118,29 +116,29 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
       }),
 
     getGroupTurnSettings: async (scopeKey: string) =>
-      normalizeTurnSettings((await store.loadGroupMemoryMeta()).turnSettings[scopeKey]),
+      normalizeTurnSettings((await rt.groupMemoryStore.loadGroupMemoryMeta()).turnSettings[scopeKey]),
 
     async setGroupTurnSettings(scopeKey: string, patch: Partial<GroupTurnSettings>) {
-      const changed = await store.changeGroupMemoryMeta(({ turnSettings }) => {
+      const changed = await rt.groupMemoryStore.changeGroupMemoryMeta(({ turnSettings }) => {
         turnSettings[scopeKey] = normalizeTurnSettings({ ...turnSettings[scopeKey], ...patch })
       })
       return changed.turnSettings[scopeKey]!
     },
 
     deleteGroupMemoryEntry: (identity: ScopeIdentity, entryId: string) =>
-      store.changeGroupScope(identity, (scope) => deleteGroupEntry(scope, entryId, clock.now())),
+      rt.groupMemoryStore.changeGroupScope(identity, (scope) => deleteGroupEntry(scope, entryId, clock.now())),
 
     pinGroupMemoryEntry: (identity: ScopeIdentity, entryId: string, pinned = true) =>
-      store.changeGroupScope(identity, (scope) => pinGroupEntry(scope, entryId, pinned, clock.now())),
+      rt.groupMemoryStore.changeGroupScope(identity, (scope) => pinGroupEntry(scope, entryId, pinned, clock.now())),
 
     clearGroupMemoryScope: (identity: ScopeIdentity) =>
-      store.changeGroupScope(identity, (scope) => clearGroupScope(scope, clock.now())),
+      rt.groupMemoryStore.changeGroupScope(identity, (scope) => clearGroupScope(scope, clock.now())),
 
     listPrivateRecallAnnotations: async (roleId: string) =>
-      listOf<PrivateRecallAnnotation>((await store.loadGroupMemoryMeta()).annotations[roleId]),
+      listOf<PrivateRecallAnnotation>((await rt.groupMemoryStore.loadGroupMemoryMeta()).annotations[roleId]),
 
     async savePrivateRecallAnnotation(roleId: string, annotation: PrivateRecallAnnotation) {
-      const changed = await store.changeGroupMemoryMeta(({ annotations }) => {
+      const changed = await rt.groupMemoryStore.changeGroupMemoryMeta(({ annotations }) => {
         const others = listOf<PrivateRecallAnnotation>(annotations[roleId]).filter(
           ({ memoryEntryId }) => textOf(memoryEntryId) !== textOf(annotation.memoryEntryId),
         )
@@ -155,8 +153,10 @@ export const createGroupMemoryMembers = (rt: Runtime) => {
       const account = raw.length ? await currentAccount(rt).catch(() => null) : null
       for (const binding of account ? await bindingsOf(rt, account) : []) {
         if (!rt.roles.findRole(binding.localProfileId)) continue
-        await store.changeGroupScope({ ...binding, groupId }, (scope) => ingestGroupMessages(scope, raw))
+        await rt.groupMemoryStore.changeGroupScope({ ...binding, groupId }, (scope) => ingestGroupMessages(scope, raw))
       }
     },
   }
 }
+
+export type GroupMemory = ReturnType<typeof createGroupMemory>

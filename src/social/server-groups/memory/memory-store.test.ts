@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createTestRuntime } from '#dev/phone/apps/test-runtime'
-import { createGroupMemoryMembers } from './group-memory'
+import { createGroupMemory } from './group-memory'
 
 const BROKEN = '{"__meta__":'
 
@@ -17,7 +17,7 @@ test.each([
       keystore ? phone.plugins.VemoGroupMemory.set({ key: name, value }) : phone.preferences.set(name, value),
   }
   await texts.set(key, BROKEN)
-  const api = createGroupMemoryMembers(rt)
+  const api = createGroupMemory(rt)
   const { id } = rt.roles.requireRole()
   const binding = { serverScope: 's', ownerUserId: 'u', localProfileId: id, serverCharacterId: id }
 

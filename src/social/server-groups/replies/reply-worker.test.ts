@@ -8,7 +8,7 @@ import { createMorvikAgent } from '#src/app/morvik-agent'
 import type { HttpFetch } from '#src/platform/phone'
 import { MINOR_RULE } from '#src/relations/minors/minor-rules'
 import { SETTINGS_STORE_KEY } from '#src/runtime/records/records'
-import { createGroupMemoryMembers } from '../memory/group-memory'
+import { createGroupMemory } from '../memory/group-memory'
 
 const SECRETS = { chat: '偷偷辞了职', memory: '欠着表哥三万', persona: '梧桐小区七栋', reviewed: '最怕打雷的夜里' }
 const MODEL = 'https://model.test/v1'
@@ -60,7 +60,7 @@ const open = async (script: Script = {}, { keystore = true } = {}) => {
   if (!keystore) phone.hasPlugin = (name) => name !== 'VemoGroupMemory'
   await phone.finish(rt.startUp.ready())
   await phone.finish(rt.publicPersonas.read('yan'))
-  const api = createGroupMemoryMembers(rt)
+  const api = createGroupMemory(rt)
 
   const chat = { id: 'm', conversationId: 'c', characterId: 'yan', createdAt: 1 }
   rt.messages.append({ ...chat, role: 'user', content: `我${SECRETS.chat}` })
