@@ -20,7 +20,7 @@ export interface Desires {
 export const createDesires = (rt: Runtime): Desires => {
   const desireAllowed = (roleId: string): boolean => {
     const { desireEnabled, desireAdultConfirmed } = rt.records.settings()
-    const isWanted = rt.phone.platform === 'android' && desireEnabled !== false && desireAdultConfirmed === true
+    const isWanted = rt.phone.platform === 'android' && desireEnabled && desireAdultConfirmed
     return isWanted && !rt.roles.isWithMinor(roleId)
   }
 

@@ -36,7 +36,7 @@ export const createEmotionTool = (rt: Runtime): LocalTool => ({
     '只有当刚才的交流真的触动了你、心绪明显变了，才更新。不是每轮都更新，也没有定时；大多数平常的对话都不该调用。每个维度是 0（没有）到 100（顶点）的强度，只传真正变化的维度，其余保持原值，不用填满。这是你自己的状态，TA 看不到你怎么打分（只会在自己的屏幕上看到结果），所以照真实感受填，再阴暗、再失控也不用为了人设体面而掩饰。',
   inputSchema: schemaFor(emotionKeys),
   inTurn: 'always',
-  offered: () => rt.records.settings().emotionCardEnabled !== false,
+  offered: () => rt.records.settings().emotionCardEnabled,
   textsFor: ({ roleId, ofChild }) => ({ inputSchema: schemaFor(rt.emotions.keysFor(roleId, ofChild)) }),
 
   async run(input, { roleId, ofChild }) {

@@ -80,7 +80,7 @@ export const createEmotions = (rt: Runtime): Emotions => {
         trigger,
         updatedAt,
         history: deepClone(history).reverse(),
-        enabled: rt.records.settings().emotionCardEnabled !== false,
+        enabled: rt.records.settings().emotionCardEnabled,
       }
     },
 

@@ -38,7 +38,7 @@ export const createStarCardTool = (rt: Runtime): LocalTool => ({
     ['title', 'text'],
   ),
   inTurn: 'always',
-  offered: () => rt.phone.platform === 'android' && rt.records.settings().starMapEnabled !== false,
+  offered: () => rt.phone.platform === 'android' && rt.records.settings().starMapEnabled,
 
   async run({ title, text, tags, date }, { roleId }) {
     if (rt.phone.platform !== 'android') throw new Error('星图目前只在安卓版开放')
