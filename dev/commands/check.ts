@@ -1,8 +1,10 @@
 import { checkSources } from './quick-checks'
 import { run } from './run'
 
-// `npm run check -- wallet` runs only the tests with this word in their path.
+// `npm run check -- wallet` runs only the tests with this word in their path, and those that hold the borders.
 const words = process.argv.slice(3).map((word) => JSON.stringify(word))
 
 checkSources()
-if (!run(['vitest run --project unit', ...words].join(' '))) process.exit(1)
+for (const part of words.length ? ['dev/lint', words.join(' ')] : ['']) {
+  if (!run(`vitest run --project unit ${part}`)) process.exit(1)
+}
