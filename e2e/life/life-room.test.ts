@@ -5,7 +5,7 @@ import { openByNotification, to } from '../chatting'
 import { journey, waitForHome } from '../journey'
 import { leave, notifications, tap } from '../notified'
 import { button, reads } from '../steps'
-import { storeChats, storeRecords, textsOf } from '../stored-chats'
+import { storeChats } from '../stored-chats'
 
 journey("a role's room keeps what is written there, and nothing takes the words away", 'android', async ({ start }) => {
   const model = await startModelService()
@@ -104,13 +104,9 @@ journey("a role's room does not wait for its day to be stored", 'ios', async ({ 
 
 journey("what the user has in the calendar is told as that, not as the role's doing", 'android', async ({ start }) => {
   const page = await start()
-  const startAt = Date.now()
-  const dinner = { characterId: 'role0', title: '和妈妈吃饭', startAt, endAt: startAt + 3_600_000 }
-  await storeRecords(page, {
-    ...textsOf([{ role: { name: '沈砚' }, messages: [] }]),
-    'morvik-agent-db-v1': JSON.stringify({ calendarEvents: [dinner] }),
-  })
   await page.evaluate(async () => {
+    const dinner = { title: '和妈妈吃饭', startAt: Date.now(), endAt: Date.now() + 3_600_000 }
+    await window.MorvikAgent.request('/calendar-events', { method: 'POST', body: JSON.stringify(dinner) })
     await window.MorvikAgent.saveWorldSettings({ enabled: true })
     await window.MorvikAgent.generateWorldTimelineNow()
   })

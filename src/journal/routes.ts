@@ -44,8 +44,9 @@ export const createJournalRoutes = (rt: Runtime): Routes => {
     'GET /calendar-events': ({ query }) =>
       listCalendarEvents(rt, { startAt: query.get('startAt'), endAt: query.get('endAt') }),
 
-    // What the user writes down belongs to no role: all of them know it.
-    'POST /calendar-events': async ({ body }) => ({ ...(await saveCalendarEvent(rt, body, '')).event }),
+    'POST /calendar-events': async ({ body }) => ({
+      ...(await saveCalendarEvent(rt, body, rt.roles.activeRoleId())).event,
+    }),
 
     'GET /moods': ({ query }) => {
       const limit = clamp(numberOf(query.get('limit'), 30), 1, 200)

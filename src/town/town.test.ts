@@ -195,9 +195,9 @@ test('who is invited late in the evening comes in the morning, and after midnigh
 
 test('a date in the calendar keeps no role away from the user, but is told', async () => {
   const now = new Date(2026, 2, 7, 12).getTime()
-  const { town, run, use, model, phone } = await openTown({ now, settings: { worldSystem: { enabled: true } } })
+  const { rt, town, run, use, model, phone } = await openTown({ now, settings: { worldSystem: { enabled: true } } })
   const date = { title: '和林去公园', startAt: now, endAt: now + 2 * HOUR_MS }
-  await use('lin', 'calendar_event_create', date)
+  await run(rt.request('/calendar-events', { method: 'POST', body: date }))
   await phone.advance(10 * MINUTE_MS)
   const { invitations } = await run(town.cityInvite({ actorId: 'lin', placeId: 'park' }))
   await use('lin', 'respond_city_invite', { invitationId: invitations[0]!.id, accept: true })
@@ -366,9 +366,9 @@ test('a role at work knows when it will meet the user in the evening', async () 
 })
 
 test('a role does not take the user’s own shift for its plan', async () => {
-  const { rt, phone, town, run, use, model } = await openTown({ settings: { worldSystem: { enabled: true } } })
+  const { rt, phone, town, run, model } = await openTown({ settings: { worldSystem: { enabled: true } } })
   const shift = { title: '夜班', startAt: '2026-03-03T20:00', endAt: '2026-03-04T08:00' }
-  await use('lin', 'calendar_event_create', shift)
+  await run(rt.request('/calendar-events', { method: 'POST', body: shift }))
   await run(town.refreshCityMap())
   const isOpen = /夜班（日历上的，你们一起的或只是用户自己的）/
   await phone.advance(7 * HOUR_MS)

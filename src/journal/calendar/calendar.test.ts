@@ -81,11 +81,7 @@ test.each(['web', 'android'] as const)('an appointment is not made twice while i
   await phone.finish(rt.request('/calendar-events', { method: 'POST', body: { ...dinner } }))
   expect((await use('calendar_events_list')).events).toHaveLength(platform === 'web' ? 3 : 4)
   const knownToOther = (await use('calendar_events_list', {}, other)).events
-  expect(knownToOther, 'what the user wrote, too').toHaveLength(platform === 'web' ? 2 : 4)
-  const byUser = await phone.finish(
-    rt.request('/calendar-events', { method: 'POST', body: { ...dinner, title: '看牙' } }),
-  )
-  expect((await use('calendar_event_create', { ...dinner, title: '看牙' })).event.id).toBe(byUser.id)
+  expect(knownToOther, 'not what the user wrote with another role open').toHaveLength(platform === 'web' ? 1 : 4)
 
   if (platform === 'web') return
   // The user has deleted it in the phone's calendar.

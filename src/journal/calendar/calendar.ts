@@ -80,21 +80,21 @@ const wholeDays = (input: Input) => {
   return { startAt, endAt: midnightAfter(Math.max(startAt, lastMoment)) }
 }
 
-/** The same appointment of the role or the user, as long as it stands; the phone's calendar may have lost it. */
+/** The same appointment of the role, as long as it stands; the phone's calendar may have lost it. */
 const findStanding = async (
   rt: Runtime,
   { characterId, title, startAt, endAt }: CalendarEvent,
 ): Promise<CalendarEvent | undefined> => {
   const same = rt.records
     .db()
-    .calendarEvents.filter((event) => [characterId, ''].includes(event.characterId) && event.title === title)
+    .calendarEvents.filter((event) => event.characterId === characterId && event.title === title)
     .filter((event) => event.startAt === startAt && event.endAt === endAt)
   if (!same.length || !rt.phone.hasPlugin('VemoCalendar')) return same[0]
   const { events = [] } = await rt.phone.plugins.VemoCalendar.listEvents({ startAt, endAt })
   return same.find(({ id }) => events.some((event) => id === `system_${event.id}`))
 }
 
-/** Saves an appointment made by or with the role; without one, every role knows it. With `once` it is made only if it does not stand yet. */
+/** Saves an appointment made by or with the role. With `once` it is made only if it does not stand yet. */
 export const saveCalendarEvent = async (
   rt: Runtime,
   input: Input,
