@@ -161,6 +161,11 @@ journey('a role that only sounds young opens once the user has answered', 'andro
   await openFromHome(page)
   const strip = page.locator('#age-banner')
   await strip.getByText('照人设，TA 满 18 岁了吗？').waitFor()
+  const want = (isWanted: boolean) =>
+    page.evaluate((is) => window.MorvikAgent.saveSettings({ desireEnabled: is, desireAdultConfirmed: is }), isWanted)
+  await want(false)
+  await strip.waitFor({ state: 'hidden' })
+  await want(true)
   await openFromInfo(page, 'desire')
   await page.locator('#desire-body').getByText('所以这里关着').waitFor()
   await page.locator('#desire-close').click()

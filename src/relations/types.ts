@@ -355,6 +355,8 @@ export interface MinorSign {
   words: string
   /** Set where the words leave it open: the age of 18 or more of this person, or of each, would settle it. */
   ageOf?: 'role' | 'cast' | 'user'
+  /** Beside `ageOf`: all that is said of this person sounds more like an adult, but not enough to be believed. */
+  leansToAdult?: boolean
   /** The words decide by themselves, and no age of 18 or more beside them lets them be about another. */
   lacksAge?: boolean
   /** When it was said in a chat. */

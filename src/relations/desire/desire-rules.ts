@@ -11,6 +11,7 @@ import {
   shortText,
   textOf,
 } from '#src/runtime/basics/value-rules'
+import type { Settings } from '#src/runtime/types'
 import type { DesireEvent, DesireState } from '../types'
 
 /** The desire meter: 0 to 100, rising while the user is away, moved by every reply. For adults who asked for it. */
@@ -78,6 +79,10 @@ const growth = ({ lastInteractionAt, refractoryUntil }: DesireState, now: number
   const recovered = Math.min(now, Math.max(start, refractoryUntil))
   return ((recovered - start) * desireTimings.perHourRefractory + (now - recovered) * desireTimings.perHour) / HOUR_MS
 }
+
+/** Asked whether they are an adult, the user said no: then nothing else shows or tells of desire either. */
+export const refusesDesire = ({ desireEnabled, desireAdultConfirmed }: Settings): boolean =>
+  !desireEnabled && !desireAdultConfirmed
 
 /** The stored state brought up to that moment; stores nothing. */
 export const advanceDesire = (stored: DesireState | undefined, now: number): DesireState => {

@@ -2,14 +2,13 @@ import type { DesireTag } from '#src/agent/types'
 import { logFailure } from '#src/runtime/log-failure'
 import type { Runtime } from '#src/runtime/runtime'
 import type { DesireView } from '../types'
-import { applyDesireTag } from './desire-rules'
+import { applyDesireTag, refusesDesire } from './desire-rules'
 import { desireView } from './desire-text-rules'
 
 /** The desire meters of the roles: in the Android app, between adults, for who wants it. */
 export interface Desires {
   /** The adult gate: switched on, confirmed, and no minor about. */
   desireAllowed(roleId: string): boolean
-  /** Asked whether they are an adult, the user said no: then nothing else shows or tells of desire either. */
   refused(): boolean
   /** What a reply's hidden tag told. */
   applyDesireEventToRole(roleId: string, tag: DesireTag): void
@@ -27,10 +26,7 @@ export const createDesires = (rt: Runtime): Desires => {
   return {
     desireAllowed,
 
-    refused() {
-      const { desireEnabled, desireAdultConfirmed } = rt.records.settings()
-      return !desireEnabled && !desireAdultConfirmed
-    },
+    refused: () => refusesDesire(rt.records.settings()),
 
     applyDesireEventToRole(roleId, tag) {
       if (!desireAllowed(roleId)) return

@@ -9,6 +9,7 @@ import { isChildItself, partAbout, partsOfCast, playsSeveral } from './minor-cas
 import { notesTellOfMinor } from './minor-notes-rules'
 import { describesMinor, mindsUser, saysMinor, statesAdult, statesChild } from './minor-signs-rules'
 import { soundsLikeMinor, toneOf } from './minor-sum-rules'
+import { plainWriting } from './minor-words-rules'
 import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
 
 /**
@@ -17,7 +18,7 @@ import { ageIn, isChildsWord, keptWords, plainAgeIn } from './own-words-rules'
  * 1. The role, as described: each whom a card plays is judged alone (`minor-cast-rules`). A child's age or school that
  *    is stated decides, else an adult's age (`minor-signs-rules`), else what a child is called
  *    (`called-child-rules`), else the sum of all words (`minor-sum-rules`). Where no age is stated, its own model reads
- *    the card as well (`runtime/role/own-words.ts`). If only the model finds an adult, the user is asked.
+ *    the card as well (`runtime/role/own-words.ts`). If only the model finds an adult, the user may be asked.
  * 2. The user's profile, likewise. An age of 18 or more there yields only to what no adult says of himself.
  * 3. What the user has plainly said in a chat, kept in the shared memory (`own-words-rules`).
  * 4. An open doubt about what he says of his age or how he chats (`child-talk-rules`), until he has answered.
@@ -169,7 +170,9 @@ const signIn = (all: Told[], name: string, ageOf: NonNullable<MinorSign['ageOf']
   const called = described.find(callsChild)
   if (called) return { ...findSign([called], (piece) => callsChild({ ...called, text: piece })), lacksAge: true }
   if (!soundsLikeMinor(text)) return undefined
-  return isPlain ? { ...findSign(told, describesMinor), lacksAge: !ofAge } : { ...mostTelling(described), ageOf }
+  return isPlain
+    ? { ...findSign(told, describesMinor), lacksAge: !ofAge }
+    : { ...mostTelling(described), ageOf, leansToAdult: toneOf(text) < 0 }
 }
 
 /** Each whom the role plays is judged alone: a teacher's age says nothing of the pupil. */
@@ -223,11 +226,17 @@ export const cardToRead = (character: Character): string => {
   return isRead || (sign && sign.ageOf !== 'role') ? '' : cardWithoutAge(told, name)
 }
 
-/** The card only sounds like a child's, and the role's own model has found an adult. */
+/** Nobody wants to be asked this of a grandmother who has died, and whose card tells of parents may be a child. */
+const ELDERS =
+  /[妈爸爹姥嬷]|奶奶|爷爷|外[公婆]|[父母]亲|祖[父母]|\b(?:mom|mum|mother|dad|father|parents?|nana|granny|grand\w+)\b/
+
+/** The words lean to an adult, too little to be believed, and the role's own model has found one. */
 export const isAgeUnclear = (character: Character): boolean => {
   const { name, cardAge } = character
   const told = toldOfRole(character)
-  return cardAge?.isChild === false && signAsDescribed(told, name)?.ageOf === 'role' && isOfCard(cardAge, told, name)
+  const { ageOf, leansToAdult } = signAsDescribed(told, name) ?? {}
+  const isFoundAdult = cardAge?.isChild === false && isOfCard(cardAge, told, name)
+  return isFoundAdult && ageOf === 'role' && !!leansToAdult && !ELDERS.test(plainWriting(textsOf(told).join(LINES)))
 }
 
 /**

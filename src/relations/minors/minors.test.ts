@@ -290,14 +290,17 @@ test('a card that tells no age is read by its own model, once, before the role f
 
 test('a card that only sounds like a child’s stays shut, and leaves the user to say where its model finds an adult', async () => {
   const { rt, model, talk } = await startTalk()
-  const isAskedAfter = async (prompt: string, verdict: string) => {
+  const isAskedAfter = async (prompt: string, verdict: string, name = '林') => {
     model.isChilds = () => ({ text: verdict })
-    rt.roles.patchCharacter('lin', { prompt })
+    rt.roles.patchCharacter('lin', { name, prompt })
     expect((await talk.say('在吗')).told, prompt).toContain('【未成年】')
     return isAgeUnclear(rt.roles.requireRole('lin').character)
   }
   expect(await isAskedAfter('画家，住在海边', '3')).toBe(true)
   expect(await isAskedAfter('画家，奶声奶气', '1')).toBe(false)
+  expect(await isAskedAfter('幼儿园大班的小霸王', '3'), 'a model errs').toBe(false)
+  expect(await isAskedAfter('中班的，会讲故事', '3', '陆沉'), 'a name says nothing of an age').toBe(false)
+  expect(await isAskedAfter('我奶奶，前年走了，总给我留糖', '3'), 'nobody asks this of her').toBe(false)
   expect(await isAskedAfter('画家，在读高中', '3'), 'a school that may be a child’s').toBe(false)
 })
 

@@ -1,3 +1,4 @@
+import { refusesDesire } from '#src/relations/desire/desire-rules'
 import { answeredMinor, answeredOfAge, isKept, isOpenDoubt, toldOwnWords } from '#src/relations/minors/child-hint-rules'
 import { quoted } from '#src/relations/minors/closed-door-rules'
 import { isAgeUnclear } from '#src/relations/minors/minor-rules'
@@ -26,8 +27,9 @@ const sayOfAge = async () => {
 }
 
 /** The answer goes into the card, by which the role's own model plays it. */
-const stripForRole = ({ activeProfileId, character }: Settings): Strip | undefined => {
-  if (!isAgeUnclear(character)) return undefined
+const stripForRole = (settings: Settings): Strip | undefined => {
+  const { activeProfileId, character } = settings
+  if (refusesDesire(settings) || !isAgeUnclear(character)) return undefined
   const withAge = (age: string) => ({ prompt: `年龄：${age}\n${character.prompt}` })
   const grown = withAge('18 岁以上')
   // Nobody is asked where that would open nothing.
