@@ -157,6 +157,11 @@ test('whoever takes up an offer gets what was offered', async () => {
   expect(await answered(['我给你转点钱？'], '好呀', says('assistant', '好，那'))).toContain('transfer_to_user')
   expect(await answered(['我给你转点钱？', '外面风好大。'], '可以啊')).toContain('transfer_to_user')
 
+  // People say one thing in several messages, and the role answers them together.
+  const more = ['先去洗个澡', '今天好热'].map((text) => says('user', text))
+  expect(await answered(['我给你转点钱？'], '好呀', ...more)).toContain('transfer_to_user')
+  expect(await answered(['在呢'], '转我二十块吃饭', ...more)).toContain('transfer_to_user')
+
   const event = {
     ...says('user', '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。）'),
     event: true,

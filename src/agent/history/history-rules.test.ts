@@ -53,6 +53,11 @@ test('the window takes the newest messages that fit, and always what the newest 
       [...turns.slice(1), user('e', { event: true }), role('p', { proactive: true })],
       [...turns.slice(2).map(({ content }) => content), 'e', 'p'],
     ],
+    [
+      'all that has no answer yet',
+      [user('a'), role('b'), ...[...'二十句话里头一句说了明早七点提醒我带伞'].map((one) => user(one))],
+      [...'二十句话里头一句说了明早七点提醒我带伞'],
+    ],
     ['replies only: the newest', [role('a'), role('b')], ['b']],
     ['nothing', [], []],
   ]

@@ -39,6 +39,10 @@ export const picturesInSight = (messages: CallMessage[]): CallMessage[] => {
   return lately.filter((message, at) => message.image && (at >= lately.length - 2 || isAnswered(message))).slice(-2)
 }
 
+/** How many stand behind the role's last one. Whoever says much in short messages is heard from the first word on. */
+export const countUnanswered = (messages: readonly Pick<CallMessage, 'role'>[]): number =>
+  messages.length - 1 - messages.map(({ role }) => role).lastIndexOf('assistant')
+
 /** An answer means little without its question. What a role has written unasked is none. */
 const isAnswer = ({ role, proactive }: CallMessage): boolean => role === 'assistant' && !proactive
 
@@ -65,7 +69,8 @@ export const historyWindow = <Message extends CallMessage>(
 ): Message[] => {
   // What made a role speak unasked takes no place beside its words, or a few of them push out the talk.
   const counted = messages.flatMap(({ event }, at) => (event && messages[at + 1]?.proactive ? [] : at))
-  const newest = withLyricsOnce(messages.slice(counted.at(-HISTORY_MAX_MESSAGES)))
+  const most = Math.max(HISTORY_MAX_MESSAGES, countUnanswered(messages))
+  const newest = withLyricsOnce(messages.slice(counted.at(-most)))
   let start = newest.length
   let taken = 0
   let total = 0

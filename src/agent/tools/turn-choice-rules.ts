@@ -1,5 +1,6 @@
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { oneLine } from '#src/runtime/basics/text-rules'
+import { countUnanswered } from '../history/history-window-rules'
 import type { CallMessage, ToolContext } from '../types'
 import type { LocalTool } from './local-tool-rules'
 import { acceptedOffer } from './request-rules'
@@ -12,13 +13,19 @@ export const lastUserText = (messages: CallMessage[]): string =>
 
 const wordsOf = ({ content }: CallMessage): string => withoutFiles(content)
 
-/** The user's last two messages. What the app tells a role stands among them, and asks for nothing. */
-const saidLately = (messages: CallMessage[]): CallMessage[] =>
-  messages.filter(({ role, event }) => role === 'user' && !event).slice(-2)
+/**
+ * So many of the user's last messages, and all that the role has not answered yet. What the app tells a role stands
+ * among them, and asks for nothing.
+ */
+const saidLately = (messages: CallMessage[], least: number): CallMessage[] => {
+  const saidIn = (part: CallMessage[]) => part.filter(({ role, event }) => role === 'user' && !event)
+  const unanswered = saidIn(messages.slice(messages.length - countUnanswered(messages)))
+  return saidIn(messages).slice(-Math.max(least, unanswered.length))
+}
 
 const joined = (texts: string[]): string => texts.join('\n').trim().slice(-1200)
 
-export const recentUserText = (messages: CallMessage[]): string => joined(saidLately(messages).map(wordsOf))
+export const recentUserText = (messages: CallMessage[]): string => joined(saidLately(messages, 2).map(wordsOf))
 
 /** What the role had said when the user wrote last. */
 const answeredReply = (messages: CallMessage[]): string => {
@@ -30,8 +37,9 @@ const answeredReply = (messages: CallMessage[]): string => {
 
 /** What the user wants of the role: by a last message, or by taking up an offer. A role that goes on by itself may, too. */
 const wishes = (messages: CallMessage[]): string => {
-  const answer = newestOfUser(messages)?.event ? '' : lastUserText(messages)
-  return joined([...saidLately(messages).map(wordsOf), acceptedOffer(answeredReply(messages), answer)])
+  const answers = newestOfUser(messages)?.event ? [] : saidLately(messages, 1).map((one) => oneLine(wordsOf(one)))
+  const accepted = (answers.length ? answers : ['']).map((answer) => acceptedOffer(answeredReply(messages), answer))
+  return joined([...saidLately(messages, 2).map(wordsOf), ...accepted])
 }
 
 /**

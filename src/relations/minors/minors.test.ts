@@ -231,6 +231,15 @@ test('no turn waits long for that question, and until it is answered the rule fo
   expect(model.asked.at(-1)?.system).toBe(AGE_QUESTION)
   await talk.save({ childHint: undefined })
 
+  // People say much at once, and are answered after the last word.
+  const conversationId = rt.records.db().conversations[0]!.id
+  for (const message of ['我今年12岁', ...'一二三四五六七']) {
+    const unheard = rt.turns.chatStream({ conversationId, message }, { signal: AbortSignal.abort() })
+    await expect(phone.finish(unheard)).rejects.toThrow()
+  }
+  expect(await talk.say('在吗')).toMatchObject({ times: 1 })
+  await talk.save({ childHint: undefined })
+
   // In a call he would hear the silence.
   holdAnswer()
   const began = phone.clock.now()

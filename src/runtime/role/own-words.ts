@@ -1,3 +1,4 @@
+import { countUnanswered } from '#src/agent/history/history-window-rules'
 import type { ChatMessage } from '#src/agent/types'
 import { withoutFiles } from '#src/chat/text/file-text-rules'
 import { isOpenDoubt, withOwnWords } from '#src/relations/minors/child-hint-rules'
@@ -167,7 +168,7 @@ export const heedTalk = async (
 ): Promise<void> => {
   const isUnread = (message: ChatMessage) =>
     rt.records.db().unreadAges?.includes(message.id) && !beingRead.get(rt)?.has(message)
-  const talk = chat.slice(-MESSAGES_READ).filter(({ event }) => !event)
+  const talk = chat.slice(-Math.max(MESSAGES_READ, countUnanswered(chat))).filter(({ event }) => !event)
   const told = talk.filter(isUnread)
   const readTold = async () => {
     if (!told.length) return
