@@ -39,7 +39,7 @@ export const longestTaskOfReply = async (bench: Bench, query = '', prepare?: (pa
   await page.locator('#input').fill(ASKED)
   const [longest = 0] = await taskTimes(page, async () => {
     await page.evaluate(press, '#send')
-    await page.waitForFunction('!document.querySelector("#send").disabled', undefined, { timeout: 60_000 })
+    await page.waitForFunction('!document.querySelector("#composer.answering")', undefined, { timeout: 60_000 })
   })
   const written = await page.locator('#messages').textContent()
   if (written!.length < TOKENS) throw new Error(`The reply did not come: ${written}`)

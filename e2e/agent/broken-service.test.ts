@@ -21,14 +21,14 @@ const openChat = async (page: Page, model: ModelService, type: string) => {
     async say(words: string, ...answers: Answer[]) {
       for (const answer of answers)
         model.script(({ tools, message }) => (tools.length && message.includes(words) ? answer : undefined))
-      await page.locator('#send:enabled').waitFor()
+      await page.locator('#composer:not(.answering)').waitFor()
       await page.locator('#input').fill(words)
       await page.locator('#send').click()
     },
     reads: (words: string) => page.locator('#messages > :last-child', { hasText: words }).waitFor(),
     isTold: (words: string) => page.locator('#missing-reply', { hasText: words }).waitFor(),
     async stored() {
-      await page.locator('#send:enabled').waitFor()
+      await page.locator('#composer:not(.answering)').waitFor()
       const chat = await page.evaluate(() => window.MorvikAgent.request('/conversations/chat0'))
       return chat.messages.slice(2)
     },

@@ -22,7 +22,7 @@ const openChat = async ({ start }: Journey) => {
   )
   await openFromHome(page)
   const say = async (words: string) => {
-    await page.locator('#send:enabled').waitFor({ state: 'attached' })
+    await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
     await page.locator('#input').fill(words)
     await page.locator('#send').click()
   }
@@ -155,10 +155,11 @@ journey('a question lets a character be chosen, and goes with the reply that is 
   letGo()
   await page.waitForTimeout(1800)
   await inputMethod.send('Input.insertText', { text: '想' })
+  expect(await page.locator('#input').inputValue()).toBe('想')
+  await page.locator('#input').fill('')
   await page.locator('#stop').click()
   await page.waitForTimeout(300)
   expect(await page.locator('.dialog').count()).toBe(0)
-  expect(await page.locator('#input').inputValue()).toBe('想')
 })
 
 journey('a tool of an MCP server runs once the user has agreed', 'ios', async (steps) => {

@@ -27,7 +27,7 @@ const choosePlus = async (page: Page, id: string) => {
 
 const send = async (page: Page) => {
   await page.locator('#send').click()
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
 }
 
 const widePicture = {
@@ -128,7 +128,7 @@ journey('money goes to the role that the sheet names, and no more than there is'
   await page.locator('#transfer-compose-note').fill('买伞')
   await transfer('52')
   await page.locator('#messages').getByText('买伞').first().waitFor()
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
 
   await choosePlus(page, 'transfer')
   await page.getByText('我的余额 ¥0.00').waitFor()

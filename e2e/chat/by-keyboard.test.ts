@@ -40,7 +40,7 @@ journey('at a desk a chat needs no eyes and no mouse', 'web', async ({ context, 
   await page.keyboard.type('讲个故事')
   await page.keyboard.press('Enter')
   await page.locator('#stop:enabled').press('Enter')
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
   expect(await focused()).toBe('input')
   await page.getByRole('button', { name: '重试' }).press('Enter')
   await expect.poll(focused).toBe('input')

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished } from 'vitest'
 import { startModelService } from '#dev/services/model/service'
 import type {} from '#src/chat/screens/composer/chat-posting'
-import { connect, goHome, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
+import { connect, goHome, heldBack, openByNotification, openFromHome, PICTURE, say, to, words } from '../chatting'
 import { type Journey, journey } from '../journey'
 import { button, toast } from '../steps'
 import { type StoredChat, storeChats } from '../stored-chats'
@@ -109,7 +109,7 @@ journey('edited words are lost to no step back, no running reply and no failure'
   expect(await field.inputValue()).toBe('换个说法')
   await button(page, '保存').tap()
   release()
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
 
   model.script(to('换个说法', BROKEN))
   await button(page, '保存').tap()
@@ -235,16 +235,37 @@ journey('a silent service holds its own chat only, and there its reply can be st
 
   await openByNotification(page, 'chat0')
   await half.waitFor()
-  await page.locator('#input').fill('算了')
-  await page.locator('#input').press('Enter')
-  await half.waitFor()
   await button(page, '停止').click()
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
   await expectChat(page, ['第 0 句话', '第 1 句话', '讲个故事', '从前有一座山，山里有一片湖。'])
-  expect(await page.locator('#input').inputValue()).toBe('算了')
   model.script(to('', { text: '湖边住着一个人。' }))
   await page.getByText('接着说').click()
   await bubble(page, '湖边住着一个人。').waitFor()
+})
+
+journey('several messages in a row are answered together', 'web', async (steps) => {
+  const { page, model } = await inChat(steps, words(2))
+  const before = ['第 0 句话', '第 1 句话', '下课了', '有个学生', '哭了']
+  const silent = { text: '嗯', delay: new Promise<void>(() => {}) }
+  const { answer, letGo } = heldBack({ text: '怎么了' })
+  model.script(to('下课了', silent), to('有个学生', silent), to('哭了', answer))
+  for (const text of ['下课了', '有个学生', '哭了']) await say(page, text)
+  await expectChat(page, [...before, ''])
+  letGo()
+  await expectChat(page, [...before, '怎么了'])
+  const asked = JSON.stringify(model.requests.at(-1)!.body.messages)
+  expect(asked).toMatch(/下课了.*有个学生.*哭了/)
+
+  // Once the role speaks it may finish, wherever one is by then; the rest is answered after that.
+  const story = '从前有座山，山里有座庙，庙里有个老和尚。'
+  model.script(to('讲个故事', { text: story, tokensPerSecond: 5 }), to('然后呢', { text: '他在讲故事。' }))
+  await say(page, '讲个故事')
+  await page.locator('.live-typing').getByText('从前有座山').waitFor()
+  await say(page, '然后呢')
+  await openByNotification(page, 'chat1')
+  await expectChat(page, ['小满在吗'])
+  await openByNotification(page, 'chat0')
+  await expectChat(page, [...before, '怎么了', '讲个故事', story, '然后呢', '他在讲故事。'])
 })
 
 journey('a reply that ends elsewhere leaves the page alone, and only that one is unread', 'web', async (steps) => {
@@ -262,7 +283,7 @@ journey('a reply that ends elsewhere leaves the page alone, and only that one is
   await openByNotification(page, 'chat1')
   await expectChat(page, ['小满在吗'])
   release()
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
   await expectChat(page, ['小满在吗'])
   expect(await page.locator('#agent-name-top').textContent()).toBe('小满')
   await page.evaluate(() => window.MorvikAgent.switchProfile('role0'))

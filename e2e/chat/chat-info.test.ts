@@ -27,7 +27,7 @@ const connect = async (page: Page) => {
   }
 }
 
-const answered = (page: Page) => page.locator('#send:enabled').waitFor()
+const answered = (page: Page) => page.locator('#composer:not(.answering)').waitFor()
 
 const openByNotification = (page: Page, conversationId: string) =>
   page.evaluate((detail) => window.dispatchEvent(new CustomEvent('morvik-open-conversation', { detail })), {

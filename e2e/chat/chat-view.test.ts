@@ -96,7 +96,7 @@ journey('a message of long ago is there at once, and the way back to today is op
   await expect.poll(() => toStart().then(() => page.getByText('第 1930 句话').count())).toBe(1)
   await goHome(page)
   letGo()
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
   await openFromHome(page)
   await expect
     .poll(() =>
@@ -127,7 +127,7 @@ const talk = async (page: Page, text: string, meanwhile = async () => {}) => {
   await say(page, text)
   await meanwhile()
   await page.evaluate(watchPlaces, 'chat0-20')
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
   await page.waitForTimeout(300)
   const places = (await page.evaluate('places')) as { toEnd: number; top: number }[]
   const tops = places.map(({ top }) => top)
@@ -170,7 +170,7 @@ journey('a reply that is being written waits for who leaves the chat and comes b
   await page.locator('#messages > .live-typing:last-child').waitFor()
   letGo()
   await page.locator('#messages').getByText('我一直在写。').waitFor()
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
   expect(await page.getByText('在吗', { exact: true }).count()).toBe(1)
   expect(await page.locator('#messages').getByText('我一直在写。').count()).toBe(1)
   await model.close()

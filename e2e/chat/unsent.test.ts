@@ -51,7 +51,7 @@ journey('what was not sent when the system ended the page is there again, once',
   // It is stored, although nobody answers.
   model.script({ error: { status: 401, message: '钥匙不对' } })
   await last.locator('#send').tap()
-  await last.locator('#send:enabled').waitFor()
+  await last.locator('#composer:not(.answering)').waitFor()
   await last.locator('#messages img.pic').waitFor()
   expect(await draft()).toBeNull()
   // The phone has not written that down yet, nor the last word.

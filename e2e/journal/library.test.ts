@@ -43,7 +43,7 @@ const fillLibrary = async (page: Page) => {
 }
 
 const tell = async (page: Page, words: string) => {
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
   await page.locator('#input').fill(words)
   await page.locator('#send').click()
 }
@@ -74,7 +74,7 @@ journey(
     await page.getByRole('alertdialog', { name: '不保存就离开？' }).getByText('离开', { exact: true }).click()
     await library(page).waitFor({ state: 'hidden' })
     await page.locator('#messages .me img.pic').waitFor()
-    await page.locator('#send:enabled').waitFor({ state: 'attached' })
+    await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
     const toEnd = () => page.locator('#chat').evaluate((chat) => chat.scrollHeight - chat.scrollTop - chat.clientHeight)
     await expect.poll(toEnd).toBeLessThan(3)
 

@@ -88,7 +88,7 @@ journey('the guard takes the user to its chat, under a banner that unfolds and g
   await connect(page, service)
   await page.locator('[data-conv-id="chat1"]').click()
   await say(page, '你好')
-  await page.locator('#send:enabled').waitFor()
+  await page.locator('#composer:not(.answering)').waitFor()
   await page.evaluate(() => window.MorvikAgent.setElevatedGuard({ characterId: 'role0' }))
 
   // It waits while words stand in a form. The check-in comes after it, and so tells that it has been asked.

@@ -75,7 +75,7 @@ journey('a song is imported, played, marked and found again from its card', 'ios
   await page.keyboard.press('Enter')
   await shows(page, '.listen-float.mine', '等一等')
   await press(page, '结束')
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
   await page.locator('.listen-card', { hasText: '标记 0:11' }).click()
   await press(page, '分享歌曲给 TA')
   await replied(page, '南窗乐队的《晚风经过苹果树》')

@@ -70,7 +70,7 @@ journey('a role gets a voice, reads its replies aloud and sends one that plays',
   const speaking = () => page.evaluate(() => window.simulatedPhone!.do('speaking'))
   model.script(to('讲个故事', { text: '从前有座山，山里有座庙，'.repeat(50) }))
   await say(page, '讲个故事')
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
   await expect.poll(speaking).not.toBeNull()
   await goHome(page)
   expect(await speaking()).toBeNull()

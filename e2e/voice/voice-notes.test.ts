@@ -68,7 +68,7 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   model.script(to('带一点笑意', { text: '这次听到了' }))
   await button(page, '重试').click()
   await page.locator('#messages').getByText('这次听到了').waitFor()
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
 
   // The listener takes its time, and the user looks at another chat meanwhile.
   listener.fail({ how: 'refuse', times: 2 })
@@ -80,7 +80,7 @@ journey('a note is cancelled, one is heard and answered, and a call ends a third
   await expect.poll(() => listener.requests.length).toBe(3)
   await openByNotification(page, 'chat0')
   await page.locator('.voice-message').nth(2).waitFor()
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
 
   finger = await fingerOn(page)
   await recordedFor(page, 1)
@@ -111,7 +111,7 @@ journey('a note that waits for its chat is sent there after the app has ended', 
   expect(listener.requests).toHaveLength(heard)
   await openByNotification(page, 'chat0')
   expect(await page.locator('.voice-message').textContent()).toContain(HEARD_WORDS)
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
 
   await endPage(page)
   page = await trip.start()

@@ -60,7 +60,7 @@ const plan = (model: ModelService, answer: Answer) =>
 
 const roleWrites = async (page: Page, model: ModelService, text: string) => {
   model.script(to('说点什么', { text }))
-  await page.locator('#send:enabled').waitFor({ state: 'attached' })
+  await page.locator('#composer:not(.answering)').waitFor({ state: 'attached' })
   await say(page, '说点什么')
 }
 

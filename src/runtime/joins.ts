@@ -32,7 +32,7 @@ export interface Joins {
   beforeTurn: (() => Promise<void>)[]
   /** A chat turn has put the user's message, a gesture or the reply into its chat; the data is saved right after. */
   chatMessageAdded: ((message: ChatMessage) => void)[]
-  /** The user's message is saved, and the role is about to be asked. */
+  /** The user's message is saved, and the role will be asked. */
   userMessageStored: ((message: ChatMessage, payload: ChatSendPayload) => void)[]
   /** A reply is saved. Without a message of the user the role went on by itself. */
   replyStored: ((reply: ChatMessage, userMessage?: ChatMessage) => void)[]

@@ -24,7 +24,7 @@ const openTurn = async (bench: Bench, name: string, records: string) => {
   const turn = async () => {
     await page.locator('#input').fill('晚安')
     await page.evaluate(press, '#send')
-    await page.waitForFunction('!document.querySelector("#send").disabled')
+    await page.waitForFunction('!document.querySelector("#composer.answering")')
     await page.waitForTimeout(500)
   }
   await turn()

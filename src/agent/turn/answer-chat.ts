@@ -6,6 +6,7 @@ import type { FinishedReply } from '../reply/replies'
 import type { ChatMessage, ChatStreamCallbacks, ChatTurnResult } from '../types'
 import { askRole, type Question, turnResult } from './ask-role'
 import { newMessage } from './new-message'
+import { putBehind } from './put-behind'
 import { rememberDeeds, saveChat } from './save-chat'
 import { lastingDeeds, withDeeds, withoutOpenMarker } from './unanswered-rules'
 
@@ -38,6 +39,8 @@ export const answerChat = (
         rt.messages.append(message)
         tellAll(rt.joins.chatMessageAdded, message)
       }
+      // In a call other words may have been answered before these.
+      if (!question.inCall) putBehind(rt, reply, question.messages)
       conversation.updatedAt = reply.createdAt
       // From now on the reply itself tells of them.
       if (toolExecutions.length) {

@@ -1,3 +1,4 @@
+import { throwIfAborted } from '#src/runtime/basics/aborted'
 import type { Runtime } from '#src/runtime/runtime'
 import { tellAll } from '#src/runtime/tell-all'
 import type { ChatSendPayload, ChatStreamCallbacks, ChatTurnResult } from '../types'
@@ -22,11 +23,16 @@ export const runChatTurn = async (
   const { conversationId, characterId: roleId } = userMessage
   tellAll(rt.joins.userMessageStored, userMessage, payload)
   callbacks.onConversation?.(conversationId)
+  await callbacks.earlier
+  throwIfAborted(callbacks.signal)
+  const chat = rt.conversations.conversationMessages(conversationId)
+  // What was said since is answered after this.
+  const heard = chat.findIndex(({ id }) => id === userMessage.id) + 1 || chat.length
 
   const question = {
     roleId,
     conversationId,
-    messages: rt.conversations.conversationMessages(conversationId),
+    messages: chat.slice(0, heard),
     localDate: payload.localDate,
     extraPrompt: turnPrompt(rt, payload, roleId),
     // In a call every word is spoken already.

@@ -14,6 +14,7 @@ import { answerChat } from './answer-chat'
 import { askRole, turnResult } from './ask-role'
 import { followMessage } from './chat-title-rules'
 import { newMessage } from './new-message'
+import { putBehind } from './put-behind'
 import { rememberDeeds, saveChat } from './save-chat'
 import type { BranchRequest, BranchState, ReplyRequest, Turns } from './turns'
 import {
@@ -98,6 +99,7 @@ export const createVersionTurns = (rt: Runtime, inQueue: Turns['runInConversatio
       const deeds = withDeeds(...doneAlready, ...lastingDeeds(toolExecutions, parts.brokenOff))
       const reply = newMessage(rt, context, { role: 'assistant', ...parts, ...deeds })
       rt.messages.insertAfterMessage(conversationId, last?.id ?? '', reply)
+      putBehind(rt, reply, all)
       rt.messages.remove(({ id }) => replacedIds.has(id))
       if (last && edit) {
         rt.messages.update(

@@ -204,6 +204,26 @@ test('money that a role gives arrives on one message or goes back', async () => 
   expect(balances()).toEqual([50, 80])
 })
 
+test('what is said while a role speaks is stored at once, and answered in its turn', async () => {
+  const { rt, after, texts } = await openChat()
+  const answers = [rt.turns.chatStream({ message: '讲个故事' })]
+  const say = (message: string) =>
+    new Promise<void>((stored) => {
+      const { conversationId } = rt.records.db().messages[0]!
+      const callbacks = { earlier: answers.at(-1)!.then(() => {}), onConversation: () => stored() }
+      answers.push(rt.turns.chatStream({ conversationId, message }, callbacks))
+    })
+  service.script(
+    () => ({ text: '从前有座山。', delay: say('看这张').then(() => say('好看吗')) }),
+    { text: '看到了。' },
+    { text: '好看。' },
+  )
+  for (const at of [0, 1, 2]) await after(answers[at]!)
+  expect(texts()).toEqual(['讲个故事', '从前有座山。', '看这张', '看到了。', '好看吗', '好看。'])
+  const times = rt.records.db().messages.map(({ createdAt }) => createdAt)
+  expect(times).toEqual([...times].sort((a, b) => a - b))
+})
+
 test('a turn stays with its role when another one is opened meanwhile', async () => {
   const { rt, speak, addTool } = await openChat()
   const contexts: ToolContext[] = []

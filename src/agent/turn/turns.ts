@@ -49,7 +49,8 @@ export interface Turns {
 }
 
 /**
- * The way of a message: `user-message.ts` stores it, and `chat-turn.ts` adds what its moment asks for.
+ * The way of a message: `user-message.ts` stores it, and `chat-turn.ts` adds what its moment asks for, once an earlier
+ * reply has ended.
  * `ask-role.ts` decides what the role is told, and which tools it has.
  * `ask-with-room.ts` fits that into what the model reads, and asks it through `rt.models`.
  * `reply/replies.ts` makes the message out of what the model has answered.

@@ -8,11 +8,26 @@ export interface ChatPlace {
   conversationId: string | null
 }
 
+export const createMilestone = () => {
+  let reach = () => {}
+  const reached = new Promise<void>((resolve) => {
+    reach = resolve
+  })
+  return { reached, reach }
+}
+
+type Milestone = ReturnType<typeof createMilestone>
+
 export interface RunningReply extends ChatPlace {
   roleId: string
   /** Where it is drawn until it is stored. Replies that other screens ask for have none. */
   bubble: HTMLElement | null
   beganAt: number
+  /** It answers only words, and nothing has come of it yet: then it gives way to one that hears what is said meanwhile. */
+  givesWay: boolean
+  /** What it answers is stored, and it has its conversation. */
+  stored: Milestone
+  ended: Milestone
   /** Ends it. What was read of it stays. */
   stopping: AbortController
 }
@@ -21,7 +36,7 @@ export interface RunningReply extends ChatPlace {
 export const chatState = {
   /** Null while a new chat is still empty. */
   openConversationId: null as string | null,
-  /** The replies that are being written, at most one in each chat. */
+  /** The replies that are being written, oldest first. In each chat all but the first wait for their turn. */
   replies: new Set<RunningReply>(),
   /** Chats that were deleted since the start. */
   deleted: new Set<string>(),
@@ -38,13 +53,15 @@ export const isShown = ({ view, conversationId }: ChatPlace): boolean =>
 export const replyIn = (conversationId: string): RunningReply | undefined =>
   [...chatState.replies].find((reply) => reply.conversationId === conversationId)
 
+export const shownReplies = (): RunningReply[] => [...chatState.replies].filter(isShown)
+
 /** The one that is being written in the chat on the page. */
-export const shownReply = (): RunningReply | undefined => [...chatState.replies].find(isShown)
+export const shownReply = (): RunningReply | undefined => shownReplies()[0]
 
 /** What was read of it stays. Another screen that has asked for the reply shows these words. */
 export const stopReply = (reply?: RunningReply): void => reply?.stopping.abort(new DOMException('已停止', 'AbortError'))
 
-/** While one is written in a chat, nothing may start another there. */
+/** While one is written in a chat, only what is typed there may ask for another. */
 export const replyInFlight = (): boolean => shownReply() !== undefined
 
 /** Words begun for one role must not be sent to another that has taken the page meanwhile. */

@@ -13,7 +13,7 @@ import { afterReady } from '#src/ui/ready'
 import { markConversationRead, readReadMarks } from '#src/ui/stored/read-marks'
 import type { History } from '../history/history-view-rules'
 import { refreshIMsgBlackContactCard } from './black-theme/contact-card'
-import { chatState, replyIn, stopReply } from './chat-state'
+import { chatState, stopReply } from './chat-state'
 import { goOnTyping } from './composer/input'
 import { hideContextNotice, refreshContextNotice } from './info/summary/context-notice'
 import {
@@ -237,7 +237,7 @@ export const followConversation = (id: string): void => {
 
 export const conversationDeleted = (id: string): void => {
   chatState.deleted.add(id)
-  stopReply(replyIn(id))
+  for (const reply of chatState.replies) if (reply.conversationId === id) stopReply(reply)
   if (id === chatState.openConversationId) leaveConversation()
 }
 

@@ -1,17 +1,19 @@
 import { selectElement, writeClass } from '#src/ui/elements'
-import { shownReply, stopReply } from './chat-state'
+import { shownReplies, shownReply, stopReply } from './chat-state'
 import { refreshMissingReply } from './missing-reply'
 
-const STARTERS = '#send, #continue-chip-btn, #missing-reply-retry, #interaction-chips button'
-/** Whoever taps twice to send does not mean to stop. */
+const STARTERS = '#continue-chip-btn, #missing-reply-retry, #interaction-chips button'
+/** Whoever taps twice to send does not mean to stop, nor means the next reply with the second tap on 停止. */
 const DOUBLE_TAP_MS = 1000
+let stoppedAt = 0
 
-/** What can be pressed in the chat that is shown now: while a reply is written there, it can only be stopped. */
+/** What can be pressed in the chat that is shown now: while a reply is written there, it can be stopped or more be said. */
 export const refreshReplyControls = (): void => {
-  const reply = shownReply()
+  const replies = shownReplies()
+  const [reply] = replies
   for (const control of document.querySelectorAll<HTMLButtonElement>(STARTERS)) control.disabled = !!reply
   writeClass(selectElement('#composer')!, 'answering', !!reply)
-  const wait = reply ? reply.beganAt + DOUBLE_TAP_MS - Date.now() : 0
+  const wait = reply ? Math.max(replies.at(-1)!.beganAt, stoppedAt) + DOUBLE_TAP_MS - Date.now() : 0
   if (wait > 0) setTimeout(refreshReplyControls, wait)
   selectElement<HTMLButtonElement>('#stop')!.disabled = !reply || wait > 0 || reply.stopping.signal.aborted
   refreshMissingReply()
@@ -19,5 +21,6 @@ export const refreshReplyControls = (): void => {
 
 export const stopShownReply = (): void => {
   stopReply(shownReply())
+  stoppedAt = Date.now()
   refreshReplyControls()
 }

@@ -5,7 +5,16 @@ import { homeIsShown } from '#src/ui/home-shown'
 import { showToast } from '#src/ui/overlays/toast'
 import { pages } from '#src/ui/pages'
 import { markConversationRead } from '#src/ui/stored/read-marks'
-import { chatPlace, chatState, isShown, type RunningReply } from './chat-state'
+import type { ReplyReader } from '#src/voice/types'
+import {
+  chatPlace,
+  chatState,
+  createMilestone,
+  isShown,
+  type RunningReply,
+  shownReplies,
+  stopReply,
+} from './chat-state'
 import { reloadOpenConversation } from './conversation'
 import { startLiveReply } from './live-reply'
 import { emptyList } from './messages/message-list'
@@ -13,10 +22,17 @@ import { tellReply } from './messages/told-reply'
 import { forgetFailure, refreshMissingReply, rememberFailure } from './missing-reply'
 import { refreshReplyControls } from './reply-controls'
 
-/** While a reply is written in a chat nothing may start another there. */
-export const beginReply = (bubble: HTMLElement | null): RunningReply => {
-  const roleId = agent().getSettings().activeProfileId
-  const reply = { ...chatPlace(), roleId, bubble, beganAt: Date.now(), stopping: new AbortController() }
+export const beginReply = (bubble: HTMLElement | null, givesWay = false): RunningReply => {
+  const reply: RunningReply = {
+    ...chatPlace(),
+    roleId: agent().getSettings().activeProfileId,
+    bubble,
+    beganAt: Date.now(),
+    givesWay,
+    stored: createMilestone(),
+    ended: createMilestone(),
+    stopping: new AbortController(),
+  }
   forgetFailure(reply.conversationId ?? '')
   chatState.replies.add(reply)
   refreshReplyControls()
@@ -25,6 +41,8 @@ export const beginReply = (bubble: HTMLElement | null): RunningReply => {
 
 export const endReply = (reply: RunningReply): void => {
   chatState.replies.delete(reply)
+  reply.stored.reach()
+  reply.ended.reach()
   refreshReplyControls()
   void pages.refreshConversationList()
 }
@@ -34,6 +52,7 @@ export const enterConversation = (reply: RunningReply, conversationId: string): 
   const wasShown = isShown(reply)
   reply.conversationId = conversationId
   if (wasShown) chatState.openConversationId = conversationId
+  reply.stored.reach()
 }
 
 /** Shows what the reply has left behind, unless the page has gone on to something else. */
@@ -66,26 +85,48 @@ const tellFailure = (reply: RunningReply, error: Error): void => {
 
 /**
  * Asks the role for a reply, shows it as it comes, and then what is stored; true when it came to its end.
- * The user may stop it.
+ * The user may stop it. Behind an earlier one it waits for that one's end, or ends it if it `givesWay`.
  */
 export const runReply = async (
-  ask: (callbacks: ChatStreamCallbacks) => Promise<ChatTurnResult>,
-  { readAloud = false } = {},
+  ask: (callbacks: ChatStreamCallbacks, conversationId: string | null) => Promise<ChatTurnResult>,
+  { readAloud = false, givesWay = false } = {},
 ): Promise<boolean> => {
+  const earlier = shownReplies().at(-1)
   const live = startLiveReply()
-  const reply = beginReply(live.row)
+  const reply = beginReply(live.row, givesWay)
   const { signal } = reply.stopping
-  const reader = readAloud ? pages.readReplyAloud() : null
+  let reader = null as ReplyReader | null
+  // It silences what is still read aloud.
+  const startReading = () => {
+    if (readAloud) reader ??= pages.readReplyAloud()
+  }
+  if (!earlier) startReading()
   try {
-    const answer = await ask({
+    // The first message of a new chat makes the conversation.
+    await earlier?.stored.reached
+    reply.conversationId ??= earlier?.conversationId ?? null
+    const callbacks: ChatStreamCallbacks = {
       signal,
-      onConversation: (id) => enterConversation(reply, id),
+      earlier: earlier?.ended.reached,
+      onConversation(id) {
+        enterConversation(reply, id)
+        if (earlier?.givesWay) stopReply(earlier)
+      },
       onDelta(delta, text) {
+        if (text) reply.givesWay = false
+        startReading()
         reader?.push(delta)
         live.show({ text })
       },
       onThinking: (_, thinking) => live.show({ thinking }),
-    }).finally(() => endReply(reply))
+    }
+    const answer = await ask(callbacks, reply.conversationId)
+      .catch((error: UnsavedError) => {
+        if (error.unsavedIn) enterConversation(reply, error.unsavedIn)
+        throw error
+      })
+      .finally(() => endReply(reply))
+    startReading()
     reader?.finish(answer.reply)
     enterConversation(reply, answer.conversationId)
     showStored(reply)
@@ -95,8 +136,6 @@ export const runReply = async (
     // What came of a reply that fails is read to its end; a song waits for that.
     if (signal.aborted) reader?.cancel()
     else reader?.finish('')
-    const { unsavedIn } = error as UnsavedError
-    if (unsavedIn) enterConversation(reply, unsavedIn)
     showStored(reply)
     if (!signal.aborted) tellFailure(reply, error as Error)
     return false

@@ -9,8 +9,12 @@ const showBadge =
   (text: (tool: string) => string, done: boolean) =>
   ({ title, name, elsewhere, conversationId }: AppEvents['morvik-tool-start']) => {
     // Whoever sends these events from outside may leave the detail out.
-    const bubble = (conversationId ? replyIn(conversationId) : shownReply())?.bubble
-    if (!bubble || elsewhere) return
+    const reply = conversationId ? replyIn(conversationId) : shownReply()
+    if (!reply || elsewhere) return
+    // What has been done is not done again.
+    reply.givesWay = false
+    const { bubble } = reply
+    if (!bubble) return
     const content = contentOf(bubble)
     let badge = content.querySelector<HTMLElement>('.tool-badge')
     if (!badge) {

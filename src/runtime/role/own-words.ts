@@ -15,6 +15,7 @@ import {
   plainAgeIn,
   talkToRead,
 } from '#src/relations/minors/own-words-rules'
+import { orAborted } from '../basics/aborted'
 import { localToday } from '../basics/date-rules'
 import { cutText, djb2 } from '../basics/text-rules'
 import { within } from '../basics/within'
@@ -98,13 +99,14 @@ const cardQueues = new WeakMap<Runtime, Queue>()
 const readCard = (rt: Runtime, roleId: string, signal?: AbortSignal): Promise<void> => {
   const inTurn = cardQueues.get(rt) ?? createQueue()
   cardQueues.set(rt, inTurn)
-  return inTurn(roleId, async () => {
+  const read = async () => {
     const card = cardToRead(rt.roles.requireRole(roleId).character)
     if (!card) return
     const isChild = (await ask(rt, roleId, CARD_QUESTION, card, signal)) !== '3'
     rt.roles.patchCharacter(roleId, { cardAge: { card: djb2(card), isChild } })
     void logFailure('[minors]', () => rt.records.persistSettings())
-  })
+  }
+  return orAborted(signal, inTurn(roleId, read))
 }
 
 /** A role also posts, and writes into its phone, before anybody has talked to it. */
@@ -179,6 +181,7 @@ export const heedTalk = async (
   const works = [readTold, ...roleIds.map((id) => () => readCard(rt, id, signal))]
   const reading = Promise.all(works.map((work) => logFailure('[minors]', work)))
   await within(rt.phone.clock, inCall ? LONGEST_SILENCE_MS : LONGEST_WAIT_MS, reading)
+  if (signal?.aborted) return
   for (const id of roleIds) {
     const role = rt.roles.findRole(id)
     const card = role && cardToRead(role.character)

@@ -231,10 +231,17 @@ test('an interruption keeps what was said; a line that cannot be saved is not ke
     return never
   }
   expect(await send('@苏 在吗', { signal: stop.signal })).toEqual({ ok: true, replies: 1, interrupted: true })
+  const early = new AbortController()
+  voices.summary = () => {
+    early.abort()
+    return never
+  }
+  const unheard = await send('我今年15岁', { signal: early.signal })
+  expect(unheard, 'while what he said is read for his age').toEqual({ ok: true, replies: 0, interrupted: true })
   await expect(send('  ')).rejects.toThrow('消息不能为空')
   phone.native.fail({ method: 'set', how: 'reject', error: { message: '空间不足' } })
   await expect(send('存不下的话')).rejects.toThrow('空间不足')
-  expect(lines()).toEqual(['@苏 在吗', '我先说'])
+  expect(lines()).toEqual(['@苏 在吗', '我先说', '我今年15岁'])
 })
 
 test('a group that is named after its members loses the name of a deleted one; a chosen title stays', async () => {

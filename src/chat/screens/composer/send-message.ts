@@ -36,12 +36,15 @@ const textOf = ({ transfer, interaction, voiceNote }: SendOptions): string => {
   return interaction ? '' : inputElement().value.trim()
 }
 
-/** Sends what the composer holds, or the one thing that the options name. Never fails. */
+/**
+ * Sends what the composer holds, or the one thing that the options name. Never fails.
+ * People say one thing in several messages, so what they type is also sent while a reply is written.
+ */
 export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   const { transfer, interaction, voiceNote } = options
   const isPlain = !transfer && !interaction && !voiceNote
   const text = textOf(options)
-  if (replyInFlight() || (!text && !interaction && !(isPlain && hasPendingImage()))) return
+  if ((replyInFlight() && !isPlain) || (!text && !interaction && !(isPlain && hasPendingImage()))) return
   inputElement().blur()
   closeChatKeyboard()
   const image = isPlain ? takePendingImage() : ''
@@ -64,7 +67,6 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   void agent().rescheduleCheckIn()
 
   const payload: ChatSendPayload = {
-    conversationId: chatState.openConversationId ?? undefined,
     message: text,
     localDate: toLocalDate(),
     ...(image && { image }),
@@ -75,21 +77,25 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
   }
   let isUnsaved = false
   await runReply(
-    (callbacks) =>
+    (callbacks, conversationId) =>
       agent()
-        .chatStream(payload, {
-          ...callbacks,
-          onConversation(id) {
-            sending?.stored()
-            options.stored?.()
-            callbacks.onConversation?.(id)
+        .chatStream(
+          { ...payload, conversationId: conversationId ?? undefined },
+          {
+            ...callbacks,
+            onConversation(id) {
+              sending?.stored()
+              options.stored?.()
+              callbacks.onConversation?.(id)
+            },
           },
-        })
+        )
         .catch((error) => {
           isUnsaved = !!(error as UnsavedError).unsavedIn
           throw error
         }),
-    { readAloud: true },
+    // What else was sent is answered by itself: a picture stays in sight, and money is taken or sent back.
+    { readAloud: true, givesWay: isPlain && !image },
   )
   // It stands in the chat. If the page ends before it is stored, the box has it again.
   if (!isUnsaved) sending?.ended()

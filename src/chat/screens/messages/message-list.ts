@@ -4,7 +4,7 @@ import { phone } from '#src/ui/phone'
 import type { ChatLook } from '../../history/chat-look-rules'
 import { eventText, type History, viewHistory } from '../../history/history-view-rules'
 import type { MessageView, ReplyVersion, ShownMessage } from '../../types'
-import { chatState, shownReply } from '../chat-state'
+import { chatState, shownReplies, shownReply } from '../chat-state'
 import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
 import { drawActions, eventLine, messageRow, speakerName, timeDivider, typingRow } from './message-row'
@@ -144,11 +144,16 @@ const unstoredRows = (): Element[] => {
   return [...listElement().children].filter((row) => !stored.has(row))
 }
 
-/** A reply that is still being written stands behind the newest message, and nowhere else. */
+/** A reply that is still being written stands at the end, before the messages that wait for their own. */
 const placeLiveReply = (): void => {
-  const bubble = shownReply()?.bubble
-  if (showsNewest()) bubble && listElement().append(bubble)
-  else bubble?.remove()
+  const [reply, ...waiting] = shownReplies()
+  const bubble = reply?.bubble
+  if (!showsNewest()) bubble?.remove()
+  if (!bubble || !showsNewest()) return
+  const said = shown.drawn.filter(({ view: { message } }) => message.role === 'user' && !message.event)
+  const behind = (!reply.givesWay && said[said.length - waiting.length]?.elements[0]) || null
+  if (bubble.parentNode === listElement() && bubble.nextElementSibling === behind) return
+  listElement().insertBefore(bubble, behind)
 }
 
 /**
@@ -231,9 +236,8 @@ export const showHistory = (
   const focused = gone.find((one) => rowOf(one).contains(document.activeElement))
   takeAway(gone)
   place(drawn)
-  const showedNewest = showsNewest()
   shown = { history, from, to, look, drawn }
-  if (showsNewest() !== showedNewest) placeLiveReply()
+  placeLiveReply()
   if (opened && !kept.has(opened)) openMessage(drawn.find(({ id }) => id === opened?.id))
   const redrawn = focused && drawn.find(({ id }) => id === focused.id)
   if (redrawn) rowOf(redrawn).focus({ preventScroll: true })
@@ -289,6 +293,7 @@ const append = (rows: HTMLElement[]): void => {
   openMessage()
   showNewest()
   listElement().append(...rows)
+  if (shownReply()?.givesWay) placeLiveReply()
   rows.forEach(markContinued)
   markNewest(listElement())
   refreshEmptyState()
@@ -309,10 +314,10 @@ export const appendMessage = (message: ShownMessage): HTMLElement => {
   return rows[rows.length - 1]!
 }
 
-/** Shows that a reply is coming; its row is drawn again as the reply grows. */
+/** Shows that a reply is coming; its row is drawn again as the reply grows. One that has to wait is shown in its turn. */
 export const appendTyping = (): HTMLElement => {
   const row = typingRow(chatLook())
-  append([row])
+  if (!shownReply()) append([row])
   return row
 }
 

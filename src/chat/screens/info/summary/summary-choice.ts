@@ -5,18 +5,24 @@ import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
 import { showToast } from '#src/ui/overlays/toast'
 import { phone } from '#src/ui/phone'
 import { userIsOnThePhone } from '#src/ui/talk-state'
-import { chatState } from '../../chat-state'
+import { chatState, replyIn } from '../../chat-state'
 
 const CHECK_MS = 200
 
 /** A reply waits for the answer, so it is asked only where the user sees the chat, and not with the phone at the ear. */
 const showSummaryChoice = (request: SummaryChoiceRequest): void => {
   const { conversationId, signal, isAgreedTo } = request
+  const choose = (choice: SummaryChoice) => {
+    const reply = replyIn(conversationId)
+    // What takes minutes is not cut off by the next message.
+    if (reply && choice === 'organize') reply.givesWay = false
+    request.choose(choice)
+  }
   const isAway = () => document.hidden || userIsOnThePhone() || conversationId !== chatState.openConversationId
   if (isAway() || signal?.aborted) return
   request.handled = true
   if (isAgreedTo) {
-    request.choose('organize')
+    choose('organize')
     return
   }
 
@@ -53,7 +59,7 @@ const showSummaryChoice = (request: SummaryChoiceRequest): void => {
     () => {
       clearInterval(check)
       signal?.removeEventListener('abort', defer)
-      request.choose(choice)
+      choose(choice)
     },
   )
   selectElement('#ov-summary-choice button')!.focus()
