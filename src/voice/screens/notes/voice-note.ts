@@ -52,16 +52,20 @@ export const bindVoiceNotes = () => {
   const ofThatFinger = (act: (y: number) => void) => (event: PointerEvent) => {
     if (event.pointerId === pressedBy) act(event.clientY)
   }
-  button.addEventListener('pointerdown', ({ pointerId, clientY }) => {
-    if (recorder.press(clientY)) pressedBy = pointerId
-  })
+  // While a reply is written its stop lies there, and whoever holds it wants to speak.
+  const buttons = [button, selectElement('#stop')!]
+  for (const one of buttons) {
+    one.addEventListener('pointerdown', ({ pointerId, clientY }) => {
+      if (recorder.press(clientY)) pressedBy = pointerId
+    })
+  }
   document.addEventListener('pointermove', ofThatFinger(recorder.move))
   document.addEventListener('pointerup', ofThatFinger(recorder.release))
   document.addEventListener('pointercancel', ofThatFinger(recorder.discard))
   document.addEventListener(
     'click',
     (event) => {
-      if (button.contains(event.target as Node) && recorder.takesClick()) event.stopPropagation()
+      if (buttons.some((one) => one.contains(event.target as Node)) && recorder.takesClick()) event.stopPropagation()
     },
     true,
   )
