@@ -14,7 +14,7 @@ export const PRESSED_CONTINUE = {
 export const SILENCE = {
   eventLabel: '没有回复',
   content:
-    '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。请结合上下文想想为什么，可以问问怎么不理你，也可以读懂这份沉默，自然地回应；不要把这当成用户说的话，也不要提到按钮或这条系统事件。）',
+    '（这是一条系统事件，不是用户说的话：用户现在不想回复你的上一条消息。请结合上下文想想为什么：故事或剧情还没完，TA 多半是想知道后来，就用原来的语言接着讲；不然可以问问怎么不理你，也可以读懂这份沉默，自然地回应；不要把这当成用户说的话，也不要提到按钮或这条系统事件。）',
 }
 
 /** The user's last word still waits for its answer. Most events only tell what has happened. */
