@@ -126,7 +126,7 @@ journey('edited words are lost to no step back, no running reply and no failure'
 
 journey('a message is copied, pinned and deleted, by its buttons and by a long press', 'ios', async (steps) => {
   await steps.context.grantPermissions(['clipboard-read', 'clipboard-write'])
-  const { page } = await inChat(steps, words(3))
+  const { page } = await inChat(steps, [...words(2), { content: '今天先睡吧。明天再说好了。' }])
   await act(page, '第 1 句话', '复制消息')
   await page.getByText('✓ 已复制').waitFor()
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('第 1 句话')
@@ -134,13 +134,14 @@ journey('a message is copied, pinned and deleted, by its buttons and by a long p
   await button(page, '取消钉').waitFor()
 
   const menu = page.locator('.wx-menu')
-  await bubble(page, '第 2 句话').dispatchEvent('touchstart', {
+  await bubble(page, '明天再说好了。').dispatchEvent('touchstart', {
     touches: [{ identifier: 0, clientX: 380, clientY: 300 }],
   })
   await menu.waitFor()
   expect(await menu.locator('button').allTextContents()).toEqual(['复制', '编辑', '钉便签', '删除'])
   expect(await menu.evaluate((shown: HTMLElement) => shown.offsetLeft + shown.offsetWidth)).toBe(390 - 8)
   await menu.getByText('删除').tap()
+  await page.getByRole('alertdialog').getByText('它一共 2 段，会一起删掉。').waitFor()
   await page.getByRole('alertdialog').getByText('删除', { exact: true }).tap()
   await expectChat(page, ['第 0 句话', '第 1 句话'])
 })

@@ -15,7 +15,11 @@ const COPIED_MS = 1400
 
 const confirmDeleteMessage = async (id: string): Promise<void> => {
   const conversationId = chatState.openConversationId
-  if (!conversationId || !(await ask({ title: '只删除这一条消息？', yes: '删除', no: '取消', danger: true }))) return
+  if (!conversationId) return
+  const row = selectElement(`#messages > [data-msg-id="${CSS.escape(id)}"]`)
+  const parts = row?.querySelectorAll('.bubble, .pic, .voice-message').length ?? 0
+  const note = parts > 1 ? `它一共 ${parts} 段，会一起删掉。` : ''
+  if (!(await ask({ title: '只删除这一条消息？', note, yes: '删除', no: '取消', danger: true }))) return
   await attempt(async () => {
     await agent().deleteConversationMessage(conversationId, id)
     reloadOpenConversation()
