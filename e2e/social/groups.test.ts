@@ -32,6 +32,14 @@ const say = async (page: Page, text: string) => {
   await page.locator('#gc-send').click()
 }
 
+const openFromList = (page: Page) => page.locator('#home-group-list .home-role-open').click()
+
+/** Faster than any answer, or a save. */
+const sendAndLeave = (page: Page) =>
+  page.evaluate(() => {
+    for (const control of ['#gc-send', '.gc-back']) document.querySelector<HTMLElement>(control)!.click()
+  })
+
 journey('a group is made, talks, is interrupted, pinned and dissolved', 'android', async ({ start }) => {
   const page = await start()
   const model = await withRoles(page)
@@ -61,8 +69,12 @@ journey('a group is made, talks, is interrupted, pinned and dissolved', 'android
   const interruptions = page.getByText('（你打断了他们）')
   expect([await interruptions.count(), await page.locator('#gc-typing').isVisible()]).toEqual([1, true])
   expect(await page.locator('#gc-rows').innerText()).toMatch(/（你打断了他们）\s*再等等\s*$/)
+  // Who comes back meets them as they talk on.
+  await page.locator('.gc-back').click()
+  await openFromList(page)
+  expect(await interruptions.count()).toBe(0)
   await press(page, '打断')
-  await interruptions.nth(1).waitFor()
+  await interruptions.waitFor()
 
   await press(page, '设置', '#group-page')
   await page.locator('#gs-bg-file').setInputFiles('dev/portraits/shenyan.jpg')
@@ -84,11 +96,9 @@ journey('a group is made, talks, is interrupted, pinned and dissolved', 'android
   const pinned = page.locator('#home-chat-list [data-group-id]')
   await expect.poll(() => pinned.textContent()).toMatch(/夜宵局.*再等等/s)
   expect(await page.locator('[data-unread-badge^="group:"]:not([hidden])').count()).toBe(0)
-  await page.evaluate(async () => {
-    const { id: groupId } = window.MorvikAgent.listGroupChats()[0]!
-    await window.MorvikAgent.groupChatSend({ groupId, message: '大家好' })
-    window.dispatchEvent(new Event('morvik-groups-changed'))
-  })
+  await openFromList(page)
+  await input.fill('大家好')
+  await sendAndLeave(page)
   await page.locator('#home-group-list .badge', { hasText: '3' }).waitFor()
 
   await press(page, '管理群聊')
@@ -111,7 +121,7 @@ journey('a long group opens at its end, and words that could not be saved come b
       createdAt: at,
     })),
   })
-  await page.locator('#home-group-list .home-role-open').click()
+  await openFromList(page)
   const place = async (text: string) => (await page.getByText(text, { exact: true }).boundingBox())?.y
   expect(await place('第 99 句')).toBeLessThan(844)
   await page.locator('#gc-earlier').scrollIntoViewIfNeeded()
@@ -132,10 +142,8 @@ journey('a long group opens at its end, and words that could not be saved come b
   ])
 
   // The save fails when the page is left already.
-  await page.evaluate(() => {
-    for (const control of ['#gc-send', '.gc-back']) document.querySelector<HTMLElement>(control)!.click()
-  })
+  await sendAndLeave(page)
   await page.getByText('刚才那句没发到群里：没能保存，可能是存储空间不足').waitFor()
-  await page.locator('#home-group-list .home-role-open').click()
+  await openFromList(page)
   await expect.poll(() => page.locator('#gc-input').inputValue()).toBe('别弄丢')
 })

@@ -32,8 +32,8 @@ export const createGroupPage = () => {
   let openGroupId: string | null = null
   /** Groups that were open since the page began: what is on its way there will tell how it ends. */
   const seen = new Set<string>()
-  /** Stops the send that is running. */
-  let groupSendAbort: AbortController | undefined
+  /** Stops what the user has set going, by its group: there the others talk on when the page is left. */
+  const groupSendAbort = new Map<string | null, AbortController>()
 
   const thread = createThread()
   const mentionMenu = createMentionMenu(field, () => membersOf(findGroup(openGroupId)))
@@ -81,16 +81,17 @@ export const createGroupPage = () => {
     showText()
   }
 
-  const endSend = () => {
-    groupSendAbort = undefined
-    typing.hidden = true
+  const showTyping = () => {
+    typing.hidden = !groupSendAbort.has(openGroupId)
   }
 
   /** Told at once, so that the note stands before the line with which the user cut in. */
   const abortGroupSend = () => {
-    if (!groupSendAbort) return
-    groupSendAbort.abort()
-    endSend()
+    const talk = groupSendAbort.get(openGroupId)
+    if (!talk) return
+    talk.abort()
+    groupSendAbort.delete(openGroupId)
+    showTyping()
     thread.addEvent('（你打断了他们）')
   }
 
@@ -101,11 +102,11 @@ export const createGroupPage = () => {
     const tell = (text: string) => groupId === openGroupId && thread.addEvent(text)
     abortGroupSend()
     const own = new AbortController()
-    groupSendAbort = own
+    groupSendAbort.set(groupId, own)
     mentionMenu.close()
     const endSending = unsentOf(groupId).beginSending(message)
     showText()
-    typing.hidden = false
+    showTyping()
     thread.addLine({ role: 'user', content: message })
     try {
       const { replies, interrupted } = await agent().groupChatSend(
@@ -113,7 +114,10 @@ export const createGroupPage = () => {
         {
           signal: own.signal,
           onStored: endSending,
-          onGroupMessage: showArrival,
+          onGroupMessage: (line) => {
+            showArrival(line)
+            showGroupChanges()
+          },
           onMemberError: (failure) => tell(`${failure.name} 没接上话（${failure.message}）`),
         },
       )
@@ -122,12 +126,12 @@ export const createGroupPage = () => {
       endSending()
       giveBack(groupId, message, (error as Error).message || '发送失败')
     }
-    if (groupSendAbort === own) endSend()
+    if (groupSendAbort.get(groupId) === own) groupSendAbort.delete(groupId)
+    showTyping()
     showGroupChanges()
   }
 
   const left = () => {
-    abortGroupSend()
     mentionMenu.close()
     openGroupId = null
     showGroupChanges()
@@ -161,6 +165,7 @@ export const createGroupPage = () => {
     if (!seen.has(groupId)) unsentOf(groupId).takeBack(lines)
     seen.add(groupId)
     showText()
+    showTyping()
     showOverlay(page.id, { back: mentionMenu.close, hidden: left, isPlace: true })
     markGroupRead(groupId)
   }
