@@ -225,6 +225,28 @@ journey('the back button closes one thing at a time, and the app last', 'android
   await expect.poll(() => exits).toBe(1)
 })
 
+journey('a browser’s back button takes one step at a time, too, and leaves from the home', 'web', async ({ start }) => {
+  const page = await start()
+  await storeChats(page, [{ role: { name: '沈砚' }, messages: TALK }])
+  await openChat(page)
+  await page.locator('#btn-menu').click()
+  await page.locator('#ov-chat-more').waitFor()
+  await page.evaluate(() => {
+    history.pushState = () => {
+      throw Error('browsers pass over a step that no tap has made')
+    }
+  })
+  await page.goBack()
+  await page.locator('#ov-chat-more').waitFor({ state: 'hidden' })
+  await page.goForward()
+  await expect.poll(place(page)).toBe('chat')
+  await page.goBack()
+  await expect.poll(place(page)).toBe('vemo-home')
+  const home = page.url()
+  await page.goBack()
+  await expect.poll(() => page.url()).not.toBe(home)
+})
+
 journey('the newest chat has a card, and all chats a page of their own', 'ios', async ({ start }) => {
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, title: '旧地图册', messages: [{ content: HOSTILE }] }])

@@ -7,7 +7,7 @@ interface Layer {
 const layers: Layer[] = []
 
 /**
- * Until the answer is called, Android's back button, Escape and the edge swipe run `stepBack`, unless
+ * Until the answer is called, back buttons, Escape and the edge swipe run `stepBack`, unless
  * something newer lies above it. Overlays do this by themselves; a menu or a panel that is none calls it.
  * What belongs to a page that the person may leave says when it is in sight.
  */

@@ -4,7 +4,7 @@ import { isComposing } from '#src/ui/controls/keys'
 import { homeIsShown } from '#src/ui/home-shown'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
-import { isAndroid } from '#src/ui/web-view/platform'
+import { isAndroid, isNativeApp } from '#src/ui/web-view/platform'
 import { activeHomePage, switchHomeTab } from '../home/tabs'
 import { closeHomePanels, homePanelIsOpen } from './navigation'
 
@@ -28,6 +28,30 @@ export const goBack = (): boolean => {
   const next = BACK_STEPS.find(([applies]) => applies())
   next?.[1]()
   return next !== undefined
+}
+
+const MOST_STEPS = 10
+
+/**
+ * A browser's back button leaves the page, unless its history has a step here. Browsers pass over steps that nobody has
+ * tapped or typed for, so none can be added once the button is pressed. Each tap and letter adds two, since some screens
+ * come by themselves, and some ask before they go.
+ */
+const followBrowser = (): void => {
+  let at = Number(history.state)
+  const addSteps = ({ isTrusted }: Event) => {
+    // The app presses buttons of its own to go back.
+    if (!isTrusted) return
+    const wanted = Math.min(at + 2, MOST_STEPS)
+    while (at < wanted) history.pushState(++at, '')
+  }
+  for (const sign of ['click', 'input']) document.addEventListener(sign, addSteps, true)
+  window.addEventListener('popstate', ({ state }) => {
+    const before = at
+    at = Number(state)
+    // On the bare home it passes over the steps that are left, and then leaves.
+    if (at < before && !goBack()) history.go(-at || -1)
+  })
 }
 
 /**
@@ -63,6 +87,7 @@ export const startBack = (): void => {
     if (event.key !== 'Escape' || event.repeat || event.defaultPrevented || isComposing(event)) return
     if (goBack()) event.preventDefault()
   })
+  if (!isNativeApp()) followBrowser()
   if (!isAndroid()) return
   void loadAndroidParity()
   phone()
