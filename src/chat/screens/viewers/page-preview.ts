@@ -88,16 +88,24 @@ const CLOSED = `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><
 /** Shows a page that a role has written, in a frame that reaches nothing of the app. */
 export const installPagePreview = () => {
   addMarkup(markup)
-  const frame = selectElement<HTMLIFrameElement>('#html-preview iframe')!
+  let frame = selectElement<HTMLIFrameElement>('#html-preview iframe')!
   const [still, offline] = document.querySelectorAll<HTMLElement>('#html-preview > .note')
   if (frameReachesPhone()) still!.hidden = false
   else frame.sandbox.add('allow-scripts')
+
+  /** A frame that is emptied instead adds a step to the browser's history, and its back button then leaves the app. */
+  const endPage = () => {
+    const fresh = frame.cloneNode() as HTMLIFrameElement
+    fresh.removeAttribute('srcdoc')
+    frame.replaceWith(fresh)
+    frame = fresh
+  }
 
   return {
     open(source: string) {
       offline!.hidden = !loadsFromNet(source)
       frame.srcdoc = CLOSED + source.replace(UNSAFE, HARMLESS)
-      showOverlay('html-preview', { hidden: () => frame.removeAttribute('srcdoc') })
+      showOverlay('html-preview', { hidden: endPage })
     },
   }
 }
