@@ -50,7 +50,17 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   }
   await tab(page, '触点')
   await page.locator('#home-roster-entry').click()
-  await page.locator('#home-roster-add').click()
+  const add = page.locator('#home-roster-add')
+  // The form takes its time, and the thumb does not.
+  await add.evaluate((button: HTMLElement) => {
+    for (const _ of [1, 2]) button.click()
+  })
+  await page.locator('#agent-config-cancel').dblclick()
+  await roster.locator('.active').getByText('沈砚').waitFor()
+  await expect.poll(() => roster.locator('.home-role').count()).toBe(2)
+
+  await add.click()
+  await page.locator('#ov-agent-config.show').waitFor()
   await page.getByLabel('TA 的名字').fill('小满')
   await page.getByText('保存当前角色').click()
   await roster.locator('.active').getByText('小满').waitFor()

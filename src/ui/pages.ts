@@ -112,8 +112,8 @@ export interface Pages {
   openPinnedNotes(): Promise<void>
 
   // The agent
-  /** The form of the active role, at its top or where its model is chosen. */
-  openRoleConfig(part?: 'model'): Promise<void>
+  /** The form of the active role, at its top or where its model is chosen. `left` hears that it was not saved. */
+  openRoleConfig(part?: 'model', left?: () => unknown): Promise<void>
   /** What roles may do, and the MCP servers. */
   openToolConfig(): Promise<void>
 

@@ -18,7 +18,7 @@ export const createAgentScreens = () => {
   const toolConfig = lateScreen(() => import('./tools/tool-config').then((m) => m.createToolConfig()))
   return {
     pages: {
-      openRoleConfig: async (part) => (await roleConfig()).open(part),
+      openRoleConfig: async (...how) => (await roleConfig()).open(...how),
       openToolConfig: async () => (await toolConfig()).open(),
     },
     cells: {

@@ -27,7 +27,7 @@ const called = ({ name }: Character): string => name.trim() || '这个未命名�
 
 export interface RoleConfig {
   /** Shows the active role's form. */
-  open(part?: 'model'): void
+  open(part?: 'model', left?: () => unknown): void
 }
 
 export const createRoleConfig = (): RoleConfig => {
@@ -53,6 +53,8 @@ export const createRoleConfig = (): RoleConfig => {
   /** The role that the form was filled from: another one may become active while it is open. */
   let roleId = ''
   let unchanged = ''
+  /** Hears once that the form was left, unless it has been saved. */
+  let left: (() => unknown) | undefined
 
   const read = (): SettingsPatch => ({
     character: {
@@ -125,6 +127,7 @@ export const createRoleConfig = (): RoleConfig => {
       button: saveButton,
       async save() {
         await agent().saveSettings(read())
+        left = undefined
         // The role is saved; a slow server need not keep its form open.
         servers.apply().catch((error) => console.warn('[server-push]', error))
       },
@@ -134,16 +137,19 @@ export const createRoleConfig = (): RoleConfig => {
   })
 
   find('agent-config-cancel').addEventListener('click', async (event) => {
-    if (JSON.stringify(read()) === unchanged) return
     event.preventDefault()
-    if (await askToLeave()) close()
+    if (JSON.stringify(read()) !== unchanged && !(await askToLeave())) return
+    close()
+    left?.()
+    left = undefined
   })
   for (const field of [name, prompt]) field.addEventListener('change', suitInnerState)
   // The words that decide may have been mended on a page above.
   onOverlaysChanged(() => isOverlayShown(OVERLAY) && suitInnerState())
 
   return {
-    open(part) {
+    open(part, whenLeft) {
+      left = whenLeft
       fillRoleConfig(agent().getSettings())
       showOverlay(OVERLAY)
       if (unsaved.begin(roleId, 'role')) {

@@ -158,13 +158,34 @@ export const renderRoster = ({ profiles, activeProfileId, aiPhoneEnabled }: Sett
   )
 }
 
-/** A new role becomes the active one; then its form opens. */
-const createRoleAndConfigure = () =>
-  attempt(async () => {
-    await agent().createProfile()
+let beingMade: Promise<void> | undefined
+
+/** A new role becomes the active one; then its form opens. Whoever leaves that has made none. */
+const createRoleAndConfigure = () => {
+  const create = async () => {
+    const before = agent().getSettings().activeProfileId
+    const { activeProfileId: made } = await agent().createProfile()
+    const forget = async () => {
+      // Another role may have called meanwhile.
+      if (agent().getSettings().activeProfileId === made) await agent().switchProfile(before)
+      await agent().deleteProfile(made)
+      showToast('没有添加新角色')
+    }
     showToast('新角色已经拥有独立的模型和记忆')
-    await pages.openRoleConfig()
-  }, '暂时无法添加角色')
+    try {
+      await pages.openRoleConfig(undefined, () => attempt(forget, '删除失败'))
+    } catch (error) {
+      // In a browser without a network the form may not come.
+      await forget()
+      throw error
+    }
+  }
+  // The first form takes a while to come, and invites a second tap.
+  beingMade ??= attempt(create, '暂时无法添加角色').finally(() => {
+    beingMade = undefined
+  })
+  return beingMade
+}
 
 /** The roster shows the roles or the groups, and its ＋ adds one of what is shown. */
 export const startRoster = (): void => {
