@@ -66,6 +66,7 @@ journey('roles are made, changed, put to sleep and deleted in the roster', 'ios'
   await roster.locator('.active').getByText('小满').waitFor()
   expect(await page.locator('#home-atmos-avatar').textContent()).toContain('小')
   expect(await page.locator('.home-chat-item').count()).toBe(0)
+  await page.locator('.ew-recent-chat', { hasText: '和小满还没有对话' }).waitFor({ state: 'attached' })
 
   await manage('小满', '休眠 TA')
   await roster.getByText('沈砚').click()

@@ -83,7 +83,8 @@ export interface AnniversaryItem {
 
 /** What the widgets of each kind show. */
 export interface WidgetData {
-  'recent-chat': { entries: RecentChatEntry[] }
+  /** `none` is said in place of entries. */
+  'recent-chat': { entries: RecentChatEntry[]; none: string }
   mood: {
     today: { emoji: string; note: string } | null
     /** Seven days, today last. `day` is the letter of the weekday. */

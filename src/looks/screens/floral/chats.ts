@@ -3,7 +3,7 @@ import { guard } from 'lit-html/directives/guard.js'
 import { plainWords } from '#src/chat/text/markdown-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import { chatTimeLabel, type HomeChat } from '#src/shell/home-chat-rules'
-import { agent } from '#src/ui/agent'
+import { agent, noChatYet } from '#src/ui/agent'
 import { icon } from '#src/ui/icons/icon'
 import { hideOverlay } from '#src/ui/overlays/overlays'
 import { showPassingOverlay } from '#src/ui/overlays/passing-overlay'
@@ -80,7 +80,7 @@ export const openFloralRecents = (): void => {
         ${
           rows.length
             ? html`<div class="fl-sheet">${rows}</div>`
-            : html`<p class="fl-closing">还没有对话</p><div class="fl-sheet" @click=${closeFloralRecents}>${firstChat()}</div>`
+            : html`<p class="fl-closing">${noChatYet()}</p><div class="fl-sheet" @click=${closeFloralRecents}>${firstChat()}</div>`
         }
       </div>
     </section>

@@ -27,7 +27,7 @@ const read = <Kind extends WidgetKind>(kind: Kind, size: WidgetSize, data: Widge
 
 test('every kind says something in each of its sizes when there is nothing yet', () => {
   const nothing: WidgetData = {
-    'recent-chat': { entries: [] },
+    'recent-chat': { entries: [], none: '还没有对话' },
     mood: { today: null, week: [] },
     diary: { entries: [] },
     calendar: { monthDays: [], events: [] },
@@ -52,10 +52,10 @@ test('a chat that is gone gives way to the newest one', () => {
     { ...entry, id: 'a', name: '沈砚' },
     { ...entry, id: 'b', name: '小满' },
   ]
-  expect(read('recent-chat', 'hs', { entries }, { conversationId: 'b' })).toContain('小满')
-  expect(read('recent-chat', 'hs', { entries }, { conversationId: 'gone' })).toContain('沈砚')
-  expect(read('recent-chat', 'tall', { entries }, { conversationId: 'b' })).toMatch(/小满.*沈砚/)
-  expect(read('recent-chat', 'tall', { entries: entries.slice(1) })).toContain('21:42')
+  expect(read('recent-chat', 'hs', { entries, none: '' }, { conversationId: 'b' })).toContain('小满')
+  expect(read('recent-chat', 'hs', { entries, none: '' }, { conversationId: 'gone' })).toContain('沈砚')
+  expect(read('recent-chat', 'tall', { entries, none: '' }, { conversationId: 'b' })).toMatch(/小满.*沈砚/)
+  expect(read('recent-chat', 'tall', { entries: entries.slice(1), none: '' })).toContain('21:42')
 })
 
 test.each<[changes: Partial<AnniversaryItem>, said: string[]]>([

@@ -5,11 +5,11 @@ import { groupAvatarHtml, homeAvatarHtml } from '#src/ui/pictures/avatar'
 import type { RecentChatEntry, WidgetBind, WidgetData, WidgetSize } from '../../types'
 import { emptyCard, isShort, meta, textLine, trail, widgetHeader, widgetLabelRow } from './blocks'
 
-const NOTHING = { sub: '开始第一段对话', title: '还没有对话', link: '开始聊天', wideLink: '开始第一段对话' }
+const NOTHING = { sub: '开始第一段对话', link: '开始聊天', wideLink: '开始第一段对话' }
 
-export const recentChatCard = (size: WidgetSize, { entries }: WidgetData['recent-chat'], bind: WidgetBind) => {
+export const recentChatCard = (size: WidgetSize, { entries, none }: WidgetData['recent-chat'], bind: WidgetBind) => {
   const shown = entries.find(({ id }) => id === bind.conversationId) ?? entries[0]
-  if (!shown) return emptyCard('recent-chat', size, NOTHING)
+  if (!shown) return emptyCard('recent-chat', size, { ...NOTHING, title: none })
 
   /** As in the home's list, a lamp burns beside the one who was here last. */
   const last = entries.find(({ kind }) => kind === 'conv')

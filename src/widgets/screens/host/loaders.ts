@@ -4,7 +4,7 @@ import { CELLS, readBoard } from '#src/relations/games/gomoku/gomoku-rules'
 import { localToday } from '#src/runtime/basics/date-rules'
 import { listOf, recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { recentChats } from '#src/shell/home-chat-rules'
-import { agent, findRole } from '#src/ui/agent'
+import { agent, findRole, noChatYet } from '#src/ui/agent'
 import { callLocalApi } from '#src/ui/local-api'
 import { pages } from '#src/ui/pages'
 import { readStoredJson } from '#src/ui/stored/local-store'
@@ -33,7 +33,7 @@ export const createWidgetLoaders = (counted: () => UnreadSummary): Loaders => ({
         },
       }
     })
-    return { entries }
+    return { entries, none: noChatYet() }
   },
 
   mood: async () => moodData(await callLocalApi('/moods?limit=14'), Date.now()),

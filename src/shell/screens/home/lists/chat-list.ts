@@ -4,7 +4,7 @@ import { plainWords } from '#src/chat/text/markdown-rules'
 import { BEGUN_BY_ROLE } from '#src/presence/unprompted/occasion-rules'
 import { cutText } from '#src/runtime/basics/text-rules'
 import type { GroupChat } from '#src/social/types'
-import { agent } from '#src/ui/agent'
+import { agent, noChatYet } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { callLocalApi } from '#src/ui/local-api'
@@ -39,9 +39,9 @@ const lamp = drawingHtml(
 )
 
 /** The words stand first: on a small phone the picture lies half below the tab bar. */
-const firstChat = html`
+const firstChat = () => html`
   <button class="home-first-chat empty-state" id="home-first-chat" @click=${() => pages.newChat()}>
-    <span class="title voice">还没有对话。</span>
+    <span class="title voice">${noChatYet()}。</span>
     <span class="go">开始第一段对话 ›</span>
     ${lamp}
   </button>
@@ -99,9 +99,9 @@ const chatRow = (chat: HomeChat, recent?: RecentChat) => {
   `
 }
 
-const noRecentChat = html`
+const noRecentChat = () => html`
   <button class="ios-recent-card card row empty" id="ios-recent-card" @click=${() => pages.newChat()}>
-    <span class="text"><span class="title voice">还没有对话</span><span class="note">开始第一段对话 ›</span></span>
+    <span class="text"><span class="title voice">${noChatYet()}</span><span class="note">开始第一段对话 ›</span></span>
   </button>
 `
 
@@ -114,11 +114,11 @@ export const homeChats = (): HomeChat[] => chats
 const renderHomeChats = (): void => {
   if (isIos()) {
     const [recent] = recentChats(chats, agent())
-    render(recent ? chatRow(recent.chat, recent) : noRecentChat, selectElement('#ios-recent-place')!)
+    render(recent ? chatRow(recent.chat, recent) : noRecentChat(), selectElement('#ios-recent-place')!)
   }
   if (!isIos() || listWasOpened) {
     render(
-      html`<div id="home-chat-list">${chats.length ? chats.map((chat) => chatRow(chat)) : firstChat}</div>`,
+      html`<div id="home-chat-list">${chats.length ? chats.map((chat) => chatRow(chat)) : firstChat()}</div>`,
       selectElement(isIos() ? '#ios-chats-place' : '#home-chats-place')!,
     )
   }
