@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { startModelService } from '#dev/services/model/service'
+import { connect, heldBack, say, to } from '../chatting'
 import { journey } from '../journey'
 import { storeChats } from '../stored-chats'
 
@@ -188,11 +190,9 @@ journey('the back button closes one thing at a time, and the app last', 'android
   const page = await start()
   await storeChats(page, [{ role: { name: '沈砚' }, messages: TALK }])
   const back = () => page.evaluate(() => window.simulatedPhone!.pressBack())
-  // A closed app answers no questions, so its calls are counted on their way to the phone.
-  let exits = 0
-  page.on('request', (request) => {
-    if (request.postData()?.includes('exitApp')) exits++
-  })
+  // A closed app answers no questions, so its calls are noted on their way to the phone.
+  const ends: string[] = []
+  page.on('request', (request) => ends.push(...(request.postData()?.match(/exitApp|minimizeApp/) ?? [])))
   const closes = async (selector: string) => {
     await page.locator(selector).waitFor()
     await back()
@@ -231,9 +231,29 @@ journey('the back button closes one thing at a time, and the app last', 'android
   await page.locator('#mp-compose-open').click()
   for (const layer of ['#mp-compose-panel', '#moments-page']) await closes(layer)
 
-  expect(exits).toBe(0)
+  // What is still being written would be lost with the app, in whichever chat.
+  const model = await startModelService()
+  await connect(page, model)
+  const { answer, letGo } = heldBack({ text: '我一直在写。' })
+  model.script(to('在吗', answer))
+  await tab(page, '耳边')
+  await openChat(page)
+  await say(page, '在吗')
+  await page.locator('.live-typing').waitFor()
+  await closes('#topbar')
+  await page.locator('#home-new-chat').click()
+  await closes('#topbar')
+  expect(ends).toEqual([])
   await back()
-  await expect.poll(() => exits).toBe(1)
+  await expect.poll(() => ends).toEqual(['minimizeApp'])
+  letGo()
+  await expect
+    .poll(async () => {
+      await back()
+      return ends
+    })
+    .toContain('exitApp')
+  await model.close()
 })
 
 journey('a browser’s back button takes one step at a time, too, and leaves from the home', 'web', async ({ start }) => {

@@ -1,5 +1,6 @@
 import type { Runtime } from '#src/runtime/runtime'
 import type { SocialClientOptions } from './friends/social-client'
+import type { GroupTurns } from './groups/group-turns'
 import { createMomentsMembers } from './moments/moments-members'
 
 /** The companion server's social side exists on Android only. */
@@ -12,6 +13,22 @@ const createAndroidMembers = (rt: Runtime) => ({
   isRoleOnServer: async (roleId: string) => (await rt.sentPersonas.serversWith(roleId)).length > 0,
 })
 
+/** The members may answer for a minute, also after the user has left their group. */
+const createGroupTalk = (rt: Runtime) => {
+  let rounds = 0
+  return {
+    async groupChatSend(...sent: Parameters<GroupTurns['groupChatSend']>) {
+      rounds += 1
+      try {
+        return await rt.groupTurns.groupChatSend(...sent)
+      } finally {
+        rounds -= 1
+      }
+    },
+    groupsAreAnswering: () => rounds > 0,
+  }
+}
+
 export const createSocialMembers = (rt: Runtime) => ({
   ...createMomentsMembers(rt),
   createGroupChat: rt.groupChats.createGroupChat,
@@ -19,6 +36,6 @@ export const createSocialMembers = (rt: Runtime) => ({
   deleteGroupChat: rt.groupChats.deleteGroupChat,
   listGroupChats: rt.groupChats.listGroupChats,
   getGroupMessages: rt.groupChats.getGroupMessages,
-  groupChatSend: rt.groupTurns.groupChatSend,
+  ...createGroupTalk(rt),
   ...(rt.phone.platform === 'android' ? createAndroidMembers(rt) : undefined),
 })

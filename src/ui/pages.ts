@@ -91,6 +91,8 @@ export interface Pages {
   /** The user or a role is in the middle of a message: nothing may take the chat page by itself. */
   chatIsBusy(): boolean
   replyInFlight(): boolean
+  /** In any chat, also in one that the page does not show. */
+  rolesAreWriting(): boolean
   /** The chat that is open now, for a note that will be ready later, or that one. Fails when that one is gone. */
   chatForVoiceNote(conversationId?: string): VoiceNoteChat
   /** At the start: goes back to the chat that was open, or to the home. */

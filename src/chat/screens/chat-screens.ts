@@ -41,6 +41,7 @@ export const createChatScreens = () => {
       sendLibraryPicture,
       chatIsBusy,
       replyInFlight,
+      rolesAreWriting: () => chatState.replies.size > 0,
       chatForVoiceNote,
       restoreLastChat,
       refreshRoleHeader,

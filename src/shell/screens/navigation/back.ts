@@ -4,6 +4,7 @@ import { isComposing } from '#src/ui/controls/keys'
 import { homeIsShown } from '#src/ui/home-shown'
 import { pages } from '#src/ui/pages'
 import { phone } from '#src/ui/phone'
+import { userIsOnThePhone, voiceIsAnswered } from '#src/ui/talk-state'
 import { isAndroid, isNativeApp } from '#src/ui/web-view/platform'
 import { activeHomePage, switchHomeTab } from '../home/tabs'
 import { closeHomePanels, homePanelIsOpen } from './navigation'
@@ -66,8 +67,14 @@ const exitApp = async (): Promise<void> => {
   await phone().plugins.App.exitApp()
 }
 
+/** With the app an answer would be lost, and a call cut. */
+const somebodyTalks = (): boolean =>
+  pages.rolesAreWriting() || agent().groupsAreAnswering() || userIsOnThePhone() || voiceIsAnswered()
+
 const handleAndroidBack = (): void => {
-  if (!goBack()) void exitApp()
+  if (goBack()) return
+  if (somebodyTalks()) void phone().plugins.App.minimizeApp()
+  else void exitApp()
 }
 
 /** Every screen is loaded by its opener, so all of them can be used as soon as the records can. */
