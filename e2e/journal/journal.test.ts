@@ -3,6 +3,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { seatPlayers } from '../games'
 import { journey, waitForHome } from '../journey'
+import { reads } from '../steps'
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const told = (page: Page, words: string) =>
@@ -386,9 +387,12 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
 
   await page.locator('#home-calendar').click()
   await page.getByLabel('约定的名字').fill('看电影')
+  const inTwoYears = `${Number(today.slice(0, 4)) + 2}-07-15`
+  await page.locator('#calendar-form [name=date]').fill(inTwoYears)
   expect(await page.getByLabel('提前提醒').isVisible(), 'nothing would remind').toBe(false)
   await press(page, '写进共同日历')
-  await page.locator('#home-calendar-copy', { hasText: ' · 看电影' }).waitFor()
+  await page.locator('#home-calendar-copy', { hasText: /^7\/15 .* · 看电影$/ }).waitFor()
+  await reads(page, '#calendar-list', `${inTwoYears.slice(0, 4)}年`)
   await press(page, '关闭共同日历')
 
   await page.locator('[data-home-page=home-settings]').click()

@@ -24,7 +24,9 @@ export const loadComingEvents = async (
   none = isNativeApp() ? '还没有约定' : '共同日历里还没有约定',
 ): Promise<CalendarEvent[]> => {
   const [start, end] = [localMoment(toLocalDate()), localMoment(toLocalDate())]
-  end.setDate(end.getDate() + DAYS_AHEAD)
+  if (isNativeApp()) end.setDate(end.getDate() + DAYS_AHEAD)
+  // In the app's own calendar nobody looks in vain for what was just written there, even in a wrong year.
+  else end.setFullYear(9999)
   const events = await callLocalApi(eventsBetween(start, end)).catch((error) => {
     // The permission may have been withdrawn, and the home would ask for it again and again.
     localStore.removeItem(READ_BEFORE)

@@ -19,12 +19,21 @@ const NO_WORDS = { title: '', location: '', description: '' }
 
 const say = (status: string): void => writeText('calendar-status', status)
 
+/** A leaf of the calendar tells none. */
+const yearOf = ({ startAt }: CalendarEvent): string => {
+  const year = new Date(startAt).getFullYear()
+  return year === new Date().getFullYear() ? '' : `${year}年`
+}
+
+const wordsOf = (event: CalendarEvent): string =>
+  [yearOf(event), startText(event), event.location, event.description].filter(Boolean).join(' · ')
+
 const eventHtml = (event: CalendarEvent) => html`
   <div class="plain-entry">
     ${dayBlockHtml(localToday(event.startAt))}
     <span class="text">
       <b>${event.title || '未命名日程'}</b>
-      <span class="note">${[startText(event), event.location, event.description].filter(Boolean).join(' · ')}</span>
+      <span class="note">${wordsOf(event)}</span>
       <span class="small">${event.source === 'system' ? '手机系统日历' : 'Vemo 本地日历'}</span>
     </span>
   </div>
