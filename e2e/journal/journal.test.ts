@@ -393,6 +393,9 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
   await press(page, '写进共同日历')
   await page.locator('#home-calendar-copy', { hasText: /^7\/15 .* · 看电影$/ }).waitFor()
   await reads(page, '#calendar-list', `${inTwoYears.slice(0, 4)}年`)
+  await press(page, '删除约定')
+  await page.locator('.dialog.show').getByRole('button', { name: '删除' }).click()
+  await page.locator('#home-calendar-copy', { hasText: '还没有约定' }).waitFor()
   await press(page, '关闭共同日历')
 
   await page.locator('[data-home-page=home-settings]').click()

@@ -48,6 +48,15 @@ export const createJournalRoutes = (rt: Runtime): Routes => {
       ...(await saveCalendarEvent(rt, body, rt.roles.activeRoleId())).event,
     }),
 
+    /** From the app's own calendar, which a browser has. */
+    'DELETE /calendar-events/<id>': async ({ id }) => {
+      const db = rt.records.db()
+      db.calendarEvents = db.calendarEvents.filter((event) => event.id !== id)
+      await rt.records.persistDb()
+      rt.phone.events.emit('vemo-calendar-changed')
+      return { ok: true }
+    },
+
     'GET /moods': ({ query }) => {
       const limit = clamp(numberOf(query.get('limit'), 30), 1, 200)
       return rt.records

@@ -25,6 +25,7 @@ export interface LocalAnswers {
   'DELETE /notes/<id>': Done
   'GET /calendar-events': CalendarEvent[]
   'POST /calendar-events': CalendarEvent
+  'DELETE /calendar-events/<id>': Done
   'GET /moods': Mood[]
   'POST /moods': Mood
   'DELETE /moods/<id>': Done

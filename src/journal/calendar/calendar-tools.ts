@@ -17,7 +17,7 @@ const timeOf = (event: CalendarEvent): string => {
 export const createCalendarTools = (rt: Runtime): LocalTool[] => {
   const calendar = rt.phone.platform === 'android' ? ' Android 系统日历' : '日历'
   const onPhone = rt.phone.platform !== 'web'
-  const old = onPhone ? '旧的要 TA 自己在手机日历里删' : '旧的会一直留着'
+  const old = `旧的要 TA 自己在${onPhone ? '手机' : '共同'}日历里删`
   const silent = onPhone ? '' : '日程到时不会响：TA 想要提醒，就再用 reminder_create 建一条。'
   return [
     {

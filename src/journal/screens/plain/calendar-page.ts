@@ -1,10 +1,14 @@
-import { html, render } from 'lit-html'
+import { html, nothing, render } from 'lit-html'
 import { clockText, localToday } from '#src/runtime/basics/date-rules'
 import { messageOf } from '#src/runtime/basics/value-rules'
 import type { CalendarEvent } from '#src/runtime/types'
+import { attempt } from '#src/ui/attempt'
 import { createFieldKeeper } from '#src/ui/controls/field-keeper'
 import { selectElement, writeText } from '#src/ui/elements'
+import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
+import { callLocalApi } from '#src/ui/local-api'
+import { ask } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { USER } from '#src/ui/stored/drafts'
@@ -28,6 +32,18 @@ const yearOf = ({ startAt }: CalendarEvent): string => {
 const wordsOf = (event: CalendarEvent): string =>
   [yearOf(event), startText(event), event.location, event.description].filter(Boolean).join(' · ')
 
+const remove = async ({ id }: CalendarEvent): Promise<void> => {
+  if (!(await ask({ title: '删除这个约定？', yes: '删除', no: '取消', danger: true }))) return
+  await callLocalApi(`/calendar-events/${encodeURIComponent(id)}`, { method: 'DELETE' })
+  await load()
+}
+
+const removeHtml = (event: CalendarEvent) => html`
+  <button class="icon-button" aria-label="删除约定" @click=${() => attempt(() => remove(event), '没能删除')}>
+    ${icon('close')}
+  </button>
+`
+
 const eventHtml = (event: CalendarEvent) => html`
   <div class="plain-entry">
     ${dayBlockHtml(localToday(event.startAt))}
@@ -36,6 +52,7 @@ const eventHtml = (event: CalendarEvent) => html`
       <span class="note">${wordsOf(event)}</span>
       <span class="small">${event.source === 'system' ? '手机系统日历' : 'Vemo 本地日历'}</span>
     </span>
+    ${event.source === 'system' ? nothing : removeHtml(event)}
   </div>
 `
 
