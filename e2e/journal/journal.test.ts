@@ -409,11 +409,15 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
   await page.getByLabel('日子的名字').fill('第一次一起去看海的那天晚上')
   await page.locator('#ov-anniv [name=date]').fill(today)
   await press(page, '添加')
-  await press(page, '删除「认识的第一天」')
+  const remove = async (name: string) => {
+    await press(page, `删除「${name}」`)
+    await page.locator('.dialog.show').getByRole('button', { name: '删除' }).click()
+  }
+  await remove('认识的第一天')
   const label = tile.getByText('第一次一起去看海的那天晚上')
   await label.waitFor()
   const [words, room] = [await label.boundingBox(), await tile.boundingBox()]
   expect(words!.x + words!.width, 'a long name stays in its tile').toBeLessThan(room!.x + room!.width)
-  await press(page, '删除「第一次一起去看海的那天晚上」')
+  await remove('第一次一起去看海的那天晚上')
   await tile.getByText('未设置').waitFor()
 })

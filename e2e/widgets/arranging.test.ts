@@ -285,6 +285,7 @@ journey('widgets know what there is from the first moment, and after each change
   await page.locator('.ew-anniversary', { hasText: '<i>初遇</i>' }).waitFor()
   await page.locator('.ew-anniversary').tap()
   await page.getByLabel('删除「<i>初遇</i>」').tap()
+  await page.locator('.dialog.show').getByRole('button', { name: '删除' }).tap()
   await page.getByText('还没有记下日子').waitFor()
   await page.keyboard.press('Escape')
   await page.locator('.ew-anniversary', { hasText: '还没有纪念日' }).waitFor()

@@ -6,7 +6,7 @@ import { selectElement } from '#src/ui/elements'
 import { icon } from '#src/ui/icons/icon'
 import { addMarkup } from '#src/ui/late-screen'
 import { callLocalApi } from '#src/ui/local-api'
-import { dialogs } from '#src/ui/overlays/dialog'
+import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import type { DatedAnniversary } from '../../anniversary-rules'
@@ -23,6 +23,7 @@ const distanceOf = ({ isToday, daysUntil }: DatedAnniversary): string =>
 const lineHtml = (anniversary: DatedAnniversary) => {
   const { id, title, isToday } = anniversary
   const remove = async () => {
+    if (!(await ask({ title: `删除「${title}」？`, yes: '删除', no: '取消', danger: true }))) return
     await callLocalApi(`/anniversaries/${encodeURIComponent(id)}`, { method: 'DELETE' })
     await showChange()
   }
