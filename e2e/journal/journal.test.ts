@@ -157,6 +157,7 @@ journey('a day gets an appointment, a sticker and its page', 'ios', async ({ sta
   await day.click()
   await press(page, '＋ 约定')
   await page.getByPlaceholder('约定的名字').fill('<i>看海</i>')
+  await page.keyboard.press('Enter')
   await press(page, '保存约定')
   await page.locator('.jn-event', { hasText: '12:00<i>看海</i>' }).waitFor()
 
@@ -387,8 +388,9 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
 
   await page.locator('#home-calendar').click()
   await page.getByLabel('约定的名字').fill('看电影')
+  await page.keyboard.press('Enter')
   const inTwoYears = `${Number(today.slice(0, 4)) + 2}-07-15`
-  await page.locator('#calendar-form [name=date]').fill(inTwoYears)
+  await page.locator('#calendar-form [name=date]:focus').fill(inTwoYears)
   expect(await page.getByLabel('提前提醒').isVisible(), 'nothing would remind').toBe(false)
   await press(page, '写进共同日历')
   await page.locator('#home-calendar-copy', { hasText: /^7\/15 .* · 看电影$/ }).waitFor()
@@ -407,7 +409,8 @@ journey('mood, anniversary, diary and calendar reach the home and the chat', 'we
   await tile.getByText('就是今天').waitFor()
   expect(await page.locator('#anniv-banner:not([hidden])').textContent()).toBe('✦ 今天是 认识的第一天')
   await page.getByLabel('日子的名字').fill('第一次一起去看海的那天晚上')
-  await page.locator('#ov-anniv [name=date]').fill(today)
+  await page.keyboard.press('Enter')
+  await page.locator('#ov-anniv [name=date]:focus').fill(today)
   await press(page, '添加')
   const remove = async (name: string) => {
     await press(page, `删除「${name}」`)

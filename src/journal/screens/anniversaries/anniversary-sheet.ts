@@ -10,7 +10,7 @@ import { ask, dialogs } from '#src/ui/overlays/dialog'
 import { showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import type { DatedAnniversary } from '../../anniversary-rules'
-import { fieldsOf, fillFields } from '../forms'
+import { fieldsOf, fillFields, goOnAtEnter } from '../forms'
 import { loadAnniversaries, showAnniversaryBanner } from './anniversaries'
 import markup from './anniversary-sheet.html?raw'
 import './anniversary-sheet.css'
@@ -49,6 +49,7 @@ export const createAnniversarySheet = (): (() => Promise<void>) => {
   addMarkup(markup)
   const form = selectElement<HTMLFormElement>('#anniv-form')!
   const add = selectElement<HTMLButtonElement>('#anniv-add')!
+  form.addEventListener('keydown', goOnAtEnter)
   /** Whose days these are, also when another role's call is taken meanwhile. */
   let characterId = ''
 

@@ -6,7 +6,7 @@ import { draftPlace } from '#src/ui/stored/drafts'
 import { toLocalDate } from '#src/ui/text/dates'
 import { dayOf } from '../../book/reading-rules'
 import { ALL_DAY, coversDay, monthAfter, monthGrid, timeOn } from '../../calendar/day-rules'
-import { fieldsOf, saveAppointment } from '../forms'
+import { fieldsOf, goOnAtEnter, saveAppointment } from '../forms'
 import { bowHtml, dayStickersHtml } from '../stickers/layers'
 import { type Book, control, loadEntries, openSheet, readAt, redraw, sayFailure } from './book'
 import { openEditor } from './editor'
@@ -130,7 +130,7 @@ export const openEventForm = (book: Book): void => {
   openSheet(book, {
     title: '写下一个小约定',
     body: () => html`
-      <form class="jn-form" @submit=${save} @input=${typed}>
+      <form class="jn-form" @submit=${save} @input=${typed} @keydown=${goOnAtEnter}>
         <input class="input voice" name="title" required maxlength="100" aria-label="约定的名字" placeholder="约定的名字" .value=${textOf(title)} />
         <div class="pair">
           <input class="input" name="date" type="date" required max="9999-12-31" aria-label="日期" value=${book.day} />

@@ -14,7 +14,7 @@ import { phone } from '#src/ui/phone'
 import { USER } from '#src/ui/stored/drafts'
 import { nextHalfHour, startText } from '../../calendar/day-rules'
 import { loadComingEvents } from '../coming-events'
-import { fieldsOf, fillFields, saveAppointment } from '../forms'
+import { fieldsOf, fillFields, goOnAtEnter, saveAppointment } from '../forms'
 import markup from './calendar-page.html?raw'
 import { dayBlockHtml } from './day-block'
 import './plain.css'
@@ -81,6 +81,7 @@ export const createCalendarPage = (): (() => Promise<void>) => {
   const form = selectElement<HTMLFormElement>('#calendar-form')!
   const button = selectElement<HTMLButtonElement>('#calendar-save')!
   const unsaved = createFieldKeeper(form)
+  form.addEventListener('keydown', goOnAtEnter)
   // Only a phone's own calendar reminds.
   selectElement('#calendar-reminder')!.hidden = !phone().hasPlugin('VemoCalendar')
 

@@ -14,7 +14,7 @@ import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
 import { pages } from '#src/ui/pages'
 import { toLocalDate } from '#src/ui/text/dates'
 import { isNativeApp } from '#src/ui/web-view/platform'
-import { fieldsOf, fillFields } from '../forms'
+import { fieldsOf, fillFields, goOnAtEnter } from '../forms'
 import { dayBlockHtml } from './day-block'
 import markup from './diary-page.html?raw'
 import './plain.css'
@@ -32,6 +32,7 @@ export const createDiaryPage = (): (() => Promise<void>) => {
   const form = selectElement<HTMLFormElement>('#diary-form')!
   const saveButton = selectElement<HTMLButtonElement>('#diary-save')!
   const unsaved = createFieldKeeper(form)
+  form.addEventListener('keydown', goOnAtEnter)
   let diaryNotes: Note[] = []
   /** The page that the form was filled from or saved as. */
   let held: Note | undefined
