@@ -234,4 +234,28 @@ journey('the own home comes back, whatever has come in between', 'ios', async ({
     await roleWrites(page, model, '好[[undo_home]]')
     await expect.poll(() => layout(page)).toEqual(expected)
   }
+
+  // It may take along what the person has arranged since.
+  plan(model, { text: JSON.stringify({ items: ['mood', 'diary', 'calendar'].map((type) => ({ type, size: 'xs' })) }) })
+  await roleWrites(page, model, '四[[design_home:三个迷你]][[set_page_bg:触点:G1]]')
+  await goHome(page)
+  await page.getByRole('button', { name: '关闭' }).click()
+  await page.getByRole('button', { name: '编辑首页' }).click()
+  await page.getByRole('button', { name: '移除日历' }).click()
+  await page.getByRole('button', { name: '完成' }).click()
+  const latest = await layout(page)
+  await openChat()
+  await roleWrites(page, model, '五[[undo_home]]')
+  await goHome(page)
+  expect(await layout(page)).toEqual(designed)
+  await undo()
+  await expect.poll(() => layout(page)).toEqual(latest)
+
+  // The background that came with its design can still go back, too.
+  await openChat()
+  for (const expected of [designed, own]) {
+    await roleWrites(page, model, '六[[undo_home]]')
+    await expect.poll(() => layout(page)).toEqual(expected)
+  }
+  await expect.poll(pictureOfTouch).toBe(false)
 })

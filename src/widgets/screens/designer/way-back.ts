@@ -24,25 +24,29 @@ export interface DesignAction {
   summary: string
   /** What the banner says. Empty once the user has closed it; the role can still take the change back. */
   banner: string
+  /** The same role's change, which the person had built on. It counts again once this one is taken back. */
+  earlier?: DesignAction
 }
 
 /** A picture as it is stored: WebKit cannot always keep a blob. */
-type Stored = Omit<DesignAction, 'bgs'> & {
+type Stored = Omit<DesignAction, 'bgs' | 'earlier'> & {
   bgs: (Omit<BgChange, 'before'> & {
     before: Omit<BgChange['before'], 'blob'> & { picture: { type: string; bytes: ArrayBuffer } | null }
   })[]
+  earlier?: Stored
 }
 
-const toStored = async (action: DesignAction): Promise<Stored> => {
+const toStored = async ({ earlier, ...action }: DesignAction): Promise<Stored> => {
   const bgs = action.bgs.map(async ({ before: { blob, ...before }, left }) => {
     const picture = blob && { type: blob.type, bytes: await readFileBytes(blob) }
     return { before: { ...before, picture }, left }
   })
-  return { ...action, bgs: await Promise.all(bgs) }
+  return { ...action, bgs: await Promise.all(bgs), earlier: earlier && (await toStored(earlier)) }
 }
 
-const fromStored = ({ bgs, ...action }: Stored): DesignAction => ({
+const fromStored = ({ bgs, earlier, ...action }: Stored): DesignAction => ({
   ...action,
+  earlier: earlier && fromStored(earlier),
   bgs: bgs.map(({ before: { picture, ...before }, left }) => ({
     before: { ...before, blob: picture && new Blob([picture.bytes], { type: picture.type }) },
     left,
@@ -113,7 +117,7 @@ export const createWayBack = (host: EarWidgetHost, { changed, undone, toast }: E
     (lookOf(host.saved()) === looks.before || !host.history().some((layout) => lookOf(layout) === looks.before))
 
   const follow = () => {
-    if (last && isItsHome(last) && isOver(last)) keep(withoutLayout(last))
+    if (last && isItsHome(last) && isOver(last)) keep(withoutLayout(last) ?? last.earlier ?? null)
     else draw()
   }
 
@@ -141,7 +145,7 @@ export const createWayBack = (host: EarWidgetHost, { changed, undone, toast }: E
     const hasRestored = action.layout && isItsHome(action) && host.restore('undo', action.looks?.before)
     const rest = { ...action, bgs: failed }
     const left = rest.layout && !hasRestored ? rest : withoutLayout(rest)
-    if (isLast && !last) keep(left)
+    if (isLast && !last) keep(left ?? action.earlier ?? null)
     changed()
     return { undone: isUndone || hasRestored, left }
   }
@@ -163,13 +167,14 @@ export const createWayBack = (host: EarWidgetHost, { changed, undone, toast }: E
     follow,
     /** A role takes back its own last change of this home, or else goes back by one layout. The user can undo that too. */
     async undoByRole(step: DesignAction): Promise<boolean> {
-      const isOwn = last?.characterId === step.characterId && isItsHome(last) && !last.isStepBack
-      const action = isOwn ? last! : step
-      if (undoEdit(action, 'undo')) return true
+      const design = last?.isStepBack ? last.earlier : last
+      const isOwn = design?.characterId === step.characterId && isItsHome(design)
+      const action = isOwn ? design : step
       const before = lookOf(host.saved())
-      const { undone: isUndone, left } = await undo(action)
+      const earlier = undoEdit(action, 'undo') ? action : undefined
+      const { undone: isUndone, left } = earlier ? { undone: true, left: null } : await undo(action)
       const after = lookOf(host.saved())
-      if (isUndone && !left && isItsHome(step) && after !== before) add({ ...step, looks: { before, after } })
+      if (isUndone && !left && isItsHome(step) && after !== before) add({ ...step, looks: { before, after }, earlier })
       return isUndone
     },
     /** After a restart. */
