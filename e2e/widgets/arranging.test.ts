@@ -123,13 +123,33 @@ journey('an edit goes on, whatever comes in between', 'ios', async ({ start }) =
   await page.locator('body.vemo-home.ear-editing').waitFor()
   expect(await kinds(page)).toBe('mood diary recent-chat')
 
-  // The edit ends under the finger: the widget goes home by itself.
+  // 取消 brings back what was removed last, but would take along the rest; so would a swipe from the edge.
+  const question = page.getByRole('alertdialog', { name: '放弃本次修改？' })
+  const swipeBack = async () => {
+    await finger.press({ x: 5, y: 400 })
+    await finger.move({ x: 5, y: 400 }, { x: 300, y: 400 })
+    await finger.lift()
+  }
+  await page.getByLabel('移除日记').tap()
+  await edit(page, 'cancel')
+  await question.waitFor()
+  await swipeBack()
+  await question.waitFor({ state: 'hidden' })
+  expect(await kinds(page)).toBe('mood recent-chat')
+  await swipeBack()
+  await question.getByText('放弃', { exact: true }).tap()
+  await toast(page, '已取消，首页恢复成编辑前的样子')
+  expect(await kinds(page)).toBe('recent-chat mood diary')
+
+  // Nothing else would go, and the edit ends under the finger: the widget in its hand goes home by itself.
+  await page.locator('.ew-pen').tap()
+  await page.getByLabel('移除日记').tap()
   const mood = await middleOf(page, '.ew-mood')
   await finger.press(mood)
   await page.locator('.ew-held > .ew-mood').waitFor()
   await finger.move(mood, below)
   await page.keyboard.press('Escape')
-  await toast(page, '已取消，首页恢复成编辑前的样子')
+  await page.locator('body:not(.ear-editing)').waitFor()
   expect(await page.locator('.ear-w[style*=transform]').count()).toBe(0)
   await finger.lift()
   expect(await kinds(page)).toBe('recent-chat mood diary')

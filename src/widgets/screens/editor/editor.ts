@@ -4,6 +4,7 @@ import { drawOnce, writeClass } from '#src/ui/elements'
 import { homeIsShown } from '#src/ui/home-shown'
 import { icon } from '#src/ui/icons/icon'
 import { ask } from '#src/ui/overlays/dialog'
+import { lookOf } from '../../history-rules'
 import { defaultLayout, removeWidget } from '../../layout-rules'
 import type { WidgetGroup } from '../../types'
 import { WIDGET_KINDS } from '../../widget-rules'
@@ -19,6 +20,14 @@ const MOST_TOAST_MS = 6000
 
 /** Those pictures lie in the same storage as the layouts. */
 const NO_ROOM = '存储空间不足，没能保存。还原通话、群聊或朋友圈的背景图可以腾出空间'
+
+const GIVE_UP = {
+  title: '首页还没保存，放弃本次修改？',
+  note: '这次编辑里的改动会全部丢掉。',
+  yes: '放弃',
+  no: '继续编辑',
+  danger: true,
+}
 
 /** A toast that stays longer the more it says, under the bar of the edit. */
 const createToast = () => {
@@ -54,7 +63,15 @@ export const createWidgetEditor = (host: WidgetHost): WidgetEditor => {
   const openLibrary = createLibrary({ host, sheet, toast, added: showAdded })
   const openSettings = createSettings({ host, sheet, toast })
 
-  const cancel = () => {
+  /** One removed widget is what 取消 is said to bring back; whatever else was arranged would go with it. */
+  const losesMore = () => {
+    const saved = host.saved()
+    const expected = [saved, ...saved.items.map(({ id }) => removeWidget(saved, id))]
+    return !expected.map(lookOf).includes(lookOf(host.current()))
+  }
+
+  const cancel = async () => {
+    if (losesMore() && !(await ask(GIVE_UP))) return
     sheet.close()
     host.cancel()
     toast('已取消，首页恢复成编辑前的样子')
