@@ -43,7 +43,7 @@ export const createWalletTools = (rt: Runtime): LocalTool[] => [
     name: 'transfer_to_user',
     title: '给用户转账',
     description:
-      '从你自己的钱包余额里转一笔钱给用户，聊天里会出现一张微信样式的转账卡片。钱立刻从你的余额里扣掉，TA 之后可以领取或退回。只有调用成功以后，才能说已经转了。',
+      '从你自己的钱包余额里转一笔钱给用户，聊天里会出现一张微信样式的转账卡片。钱立刻从你的余额里扣掉，TA 之后可以领取或退回。一条回复只送得到一笔，要给几笔就合成一笔转。只有调用成功以后，才能说已经转了。',
     inputSchema: inputSchema(
       {
         amount: amountOf('转账金额，单位元，必须大于 0', { minimum: 0.01 }),
