@@ -266,7 +266,68 @@ journey('several messages in a row are answered together', 'web', async (steps) 
   await openByNotification(page, 'chat1')
   await expectChat(page, ['小满在吗'])
   await openByNotification(page, 'chat0')
-  await expectChat(page, [...before, '怎么了', '讲个故事', story, '然后呢', '他在讲故事。'])
+  const soFar = [...before, '怎么了', '讲个故事', story, '然后呢', '他在讲故事。']
+  await expectChat(page, soFar)
+
+  /** Until it is stored, what was said is kept for the case that the page ends. */
+  const isStored = (text: string) =>
+    expect.poll(() => page.evaluate(() => Object.values(localStorage).join())).not.toContain(text)
+  const later = (seconds: number) => page.clock.setSystemTime(Date.now() + seconds * 1000)
+
+  // Whoever asks a slow role whether it is there does not begin to wait anew.
+  const slow = heldBack({ text: '再讲一个' })
+  model.script(to('还要听', slow.answer), to('在吗', { text: '在呢' }))
+  await say(page, '还要听')
+  await expectChat(page, [...soFar, '还要听', ''])
+  await later(20)
+  await say(page, '在吗')
+  await expectChat(page, [...soFar, '还要听', '', '在吗'])
+  slow.letGo()
+  const told = [...soFar, '还要听', '再讲一个', '在吗', '在呢']
+  await expectChat(page, told)
+
+  // Before the first word, one press stops what waits as well.
+  model.script(to('睡不着', silent))
+  await say(page, '睡不着')
+  await expectChat(page, [...told, '睡不着', ''])
+  await later(40)
+  await say(page, '陪我')
+  await isStored('陪我')
+  await button(page, '停止').click()
+  await page.locator('#composer:not(.answering)').waitFor()
+  const all = [...told, '睡不着', '陪我']
+  await expectChat(page, all)
+
+  // Of one that has been silent for long nothing may come any more, whatever waits behind it; the next may finish again.
+  await page.evaluate(async (baseUrl) => {
+    // Streams notice by themselves that nothing comes.
+    await window.MorvikAgent.saveSettings({ provider: { type: 'anthropic', baseUrl, apiKey: 'x', model: 'practice' } })
+  }, model.baseUrl)
+  const late = heldBack({ text: '还没' })
+  model.script(to('晚安', silent), to('喂', late.answer), to('醒醒', { text: '我在' }))
+  await say(page, '晚安')
+  await expectChat(page, [...all, '晚安', ''])
+  await later(100)
+  await say(page, '睡了吗')
+  await isStored('睡了吗')
+  await later(240)
+  await say(page, '喂')
+  await expectChat(page, [...all, '晚安', '睡了吗', '喂', ''])
+  await expect.poll(() => JSON.stringify(model.requests.at(-1)!.body.messages)).toContain('喂')
+  await later(260)
+  await say(page, '醒醒')
+  await isStored('醒醒')
+  late.letGo()
+  const awake = [...all, '晚安', '睡了吗', '喂', '还没', '醒醒', '我在']
+  await expectChat(page, awake)
+
+  // No reply may go on that does not know whom it speaks with.
+  model.script(to('抱抱我', silent), to('初二', { text: '早点睡' }))
+  await say(page, '抱抱我')
+  await expectChat(page, [...awake, '抱抱我', ''])
+  await later(300)
+  await say(page, '我今年13岁，上初二')
+  await expectChat(page, [...awake, '抱抱我', '我今年13岁，上初二', '早点睡'])
 })
 
 journey('a reply that ends elsewhere leaves the page alone, and only that one is unread', 'web', async (steps) => {

@@ -194,7 +194,8 @@ export interface ChatSendPayload {
 export interface ChatStreamCallbacks {
   /** Settles when an earlier reply of the chat has ended. What is sent is stored at once, and answered then. */
   earlier?: Promise<void>
-  onConversation?(conversationId: string): void
+  /** The message is stored. When it `mayTellAge`, a role that has not heard it may not know that it speaks with a child. */
+  onConversation?(conversationId: string, mayTellAge?: boolean): void
   onDelta?(delta: string, fullText: string): void
   /** The reply is whole. The role is only asked about it, and may yet add something. */
   onWhole?(): void

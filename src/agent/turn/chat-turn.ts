@@ -22,7 +22,7 @@ export const runChatTurn = async (
   const userMessage = await storeUserMessage(rt, payload)
   const { conversationId, characterId: roleId } = userMessage
   tellAll(rt.joins.userMessageStored, userMessage, payload)
-  callbacks.onConversation?.(conversationId)
+  callbacks.onConversation?.(conversationId, rt.records.db().unreadAges?.includes(userMessage.id))
   await callbacks.earlier
   throwIfAborted(callbacks.signal)
   const chat = rt.conversations.conversationMessages(conversationId)

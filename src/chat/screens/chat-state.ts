@@ -23,14 +23,30 @@ export interface RunningReply extends ChatPlace {
   /** Where it is drawn until it is stored. Replies that other screens ask for have none. */
   bubble: HTMLElement | null
   beganAt: number
-  /** It answers only words, and nothing has come of it yet: then it gives way to one that hears what is said meanwhile. */
+  /** It answers only words, and nothing has come of it yet: then it may give way to one that hears what is said meanwhile. */
   givesWay: boolean
+  /** Since when the user waits for a word. Unset while an earlier reply is being written. */
+  awaitedSince?: number
+  /** Its thoughts are shown as they come. */
+  thinksAloud?: boolean
   /** What it answers is stored, and it has its conversation. */
   stored: Milestone
   ended: Milestone
   /** Ends it. What was read of it stays. */
   stopping: AbortController
 }
+
+const SAME_BREATH_MS = 15_000
+const LOST_MS = 90_000
+
+const waitedFor = ({ awaitedSince = Date.now() }: RunningReply): number => Date.now() - awaitedSince
+
+/** Of one that has been silent for long nothing may come any more. */
+export const mayBeLost = (reply: RunningReply): boolean => !reply.thinksAloud && waitedFor(reply) > LOST_MS
+
+/** A slow model that is asked whether it is there would begin anew each time, and never answer. */
+export const mayBeginAnew = (reply: RunningReply): boolean =>
+  reply.givesWay && (waitedFor(reply) < SAME_BREATH_MS || mayBeLost(reply))
 
 /** What the chat page shows and does: the one place where its modules keep it. */
 export const chatState = {

@@ -1,5 +1,5 @@
 import { selectElement, writeClass } from '#src/ui/elements'
-import { shownReplies, shownReply, stopReply } from './chat-state'
+import { shownReplies, stopReply } from './chat-state'
 import { refreshMissingReply } from './missing-reply'
 
 const STARTERS = '#continue-chip-btn, #missing-reply-retry, #interaction-chips button'
@@ -20,7 +20,10 @@ export const refreshReplyControls = (): void => {
 }
 
 export const stopShownReply = (): void => {
-  stopReply(shownReply())
+  const [reply, ...waiting] = shownReplies()
+  stopReply(reply)
+  // Before its first word, nobody can tell it from those that wait behind it.
+  if (reply?.givesWay) waiting.forEach(stopReply)
   stoppedAt = Date.now()
   refreshReplyControls()
 }

@@ -11,6 +11,8 @@ import {
   chatState,
   createMilestone,
   isShown,
+  mayBeginAnew,
+  mayBeLost,
   type RunningReply,
   shownReplies,
   stopReply,
@@ -85,13 +87,14 @@ const tellFailure = (reply: RunningReply, error: Error): void => {
 
 /**
  * Asks the role for a reply, shows it as it comes, and then what is stored; true when it came to its end.
- * The user may stop it. Behind an earlier one it waits for that one's end, or ends it if it `givesWay`.
+ * The user may stop it. Behind an earlier one it waits for that one's end, or ends it if it may begin anew.
  */
 export const runReply = async (
   ask: (callbacks: ChatStreamCallbacks, conversationId: string | null) => Promise<ChatTurnResult>,
   { readAloud = false, givesWay = false } = {},
 ): Promise<boolean> => {
-  const earlier = shownReplies().at(-1)
+  const before = shownReplies()
+  const earlier = before.at(-1)
   const live = startLiveReply()
   const reply = beginReply(live.row, givesWay)
   const { signal } = reply.stopping
@@ -101,6 +104,9 @@ export const runReply = async (
     if (readAloud) reader ??= pages.readReplyAloud()
   }
   if (!earlier) startReading()
+  void Promise.resolve(earlier?.ended.reached).then(() => {
+    reply.awaitedSince ??= Date.now()
+  })
   try {
     // The first message of a new chat makes the conversation.
     await earlier?.stored.reached
@@ -108,9 +114,13 @@ export const runReply = async (
     const callbacks: ChatStreamCallbacks = {
       signal,
       earlier: earlier?.ended.reached,
-      onConversation(id) {
+      onConversation(id, mayTellAge) {
         enterConversation(reply, id)
-        if (earlier?.givesWay) stopReply(earlier)
+        for (const one of before) {
+          if (!mayBeginAnew(one) && !(mayTellAge && one.givesWay)) continue
+          if (!mayBeLost(one)) reply.awaitedSince = one.awaitedSince
+          stopReply(one)
+        }
       },
       onDelta(delta, text) {
         if (text) reply.givesWay = false
@@ -118,7 +128,10 @@ export const runReply = async (
         reader?.push(delta)
         live.show({ text })
       },
-      onThinking: (_, thinking) => live.show({ thinking }),
+      onThinking(_, thinking) {
+        reply.thinksAloud = true
+        live.show({ thinking })
+      },
     }
     const answer = await ask(callbacks, reply.conversationId)
       .catch((error: UnsavedError) => {

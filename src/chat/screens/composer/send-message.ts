@@ -83,10 +83,10 @@ export const sendMessage = async (options: SendOptions = {}): Promise<void> => {
           { ...payload, conversationId: conversationId ?? undefined },
           {
             ...callbacks,
-            onConversation(id) {
+            onConversation(...stored) {
               sending?.stored()
               options.stored?.()
-              callbacks.onConversation?.(id)
+              callbacks.onConversation?.(...stored)
             },
           },
         )

@@ -4,7 +4,7 @@ import { phone } from '#src/ui/phone'
 import type { ChatLook } from '../../history/chat-look-rules'
 import { eventText, type History, viewHistory } from '../../history/history-view-rules'
 import type { MessageView, ReplyVersion, ShownMessage } from '../../types'
-import { chatState, shownReplies, shownReply } from '../chat-state'
+import { chatState, mayBeginAnew, shownReplies, shownReply } from '../chat-state'
 import { stickToBottom } from '../scroll'
 import { chatLook } from './chat-look'
 import { drawActions, eventLine, messageRow, speakerName, timeDivider, typingRow } from './message-row'
@@ -151,7 +151,7 @@ const placeLiveReply = (): void => {
   if (!showsNewest()) bubble?.remove()
   if (!bubble || !showsNewest()) return
   const said = shown.drawn.filter(({ view: { message } }) => message.role === 'user' && !message.event)
-  const behind = (!reply.givesWay && said[said.length - waiting.length]?.elements[0]) || null
+  const behind = (!mayBeginAnew(reply) && said[said.length - waiting.length]?.elements[0]) || null
   if (bubble.parentNode === listElement() && bubble.nextElementSibling === behind) return
   listElement().insertBefore(bubble, behind)
 }
@@ -293,7 +293,8 @@ const append = (rows: HTMLElement[]): void => {
   openMessage()
   showNewest()
   listElement().append(...rows)
-  if (shownReply()?.givesWay) placeLiveReply()
+  const reply = shownReply()
+  if (reply && mayBeginAnew(reply)) placeLiveReply()
   rows.forEach(markContinued)
   markNewest(listElement())
   refreshEmptyState()
