@@ -108,6 +108,7 @@ journey('edited words are lost to no step back, no running reply and no failure'
   await button(page, '编辑').tap()
   expect(await field.inputValue()).toBe('换个说法')
   await button(page, '保存').tap()
+  await toast(page, 'TA 还在回话，等这句说完再保存')
   release()
   await page.locator('#composer:not(.answering)').waitFor()
 

@@ -2,6 +2,7 @@ import { recordOf, textOf } from '#src/runtime/basics/value-rules'
 import { agent } from '#src/ui/agent'
 import { selectElement } from '#src/ui/elements'
 import { hideOverlay, showOverlay } from '#src/ui/overlays/overlays'
+import { showToast } from '#src/ui/overlays/toast'
 import { draftPlace } from '#src/ui/stored/drafts'
 import { replyInFlight } from '../chat-state'
 import { goOnTyping } from '../composer/input'
@@ -35,7 +36,7 @@ export const openEditOverlay = (id: string, text: string): void => {
 
 /** While a reply is on its way the text stays where it was typed. */
 const save = async (): Promise<void> => {
-  if (replyInFlight()) return
+  if (replyInFlight()) return showToast('TA 还在回话，等这句说完再保存')
   const mine = edited
   const { id, text } = mine
   const content = field().value.trim()

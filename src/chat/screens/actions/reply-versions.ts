@@ -10,6 +10,12 @@ import { reloadOpenConversation } from '../conversation'
 import { shownHistory } from '../messages/message-list'
 import { runReply } from '../reply-run'
 
+const mustWait = (): boolean => {
+  const waits = replyInFlight()
+  if (waits) showToast('TA 还在回话，等这句说完再试')
+  return waits
+}
+
 const replyAgain = async (
   ask: (
     request: { conversationId: string; localDate: string },
@@ -17,7 +23,7 @@ const replyAgain = async (
   ) => Promise<ChatTurnResult>,
 ) => {
   const conversationId = chatState.openConversationId
-  if (replyInFlight() || !conversationId) return false
+  if (mustWait() || !conversationId) return false
   return runReply((callbacks) => ask({ conversationId, localDate: toLocalDate() }, callbacks))
 }
 
@@ -67,7 +73,7 @@ const changeVersions = async (
   told: { done?: string; failure: string },
 ): Promise<void> => {
   const conversationId = chatState.openConversationId
-  if (replyInFlight() || !conversationId) return
+  if (mustWait() || !conversationId) return
   await attempt(async () => {
     await change({ conversationId, anchorKey })
     reloadOpenConversation()
@@ -79,7 +85,7 @@ export const switchReplyVersion = (anchorKey: string, direction: 'prev' | 'next'
   changeVersions(anchorKey, (request) => agent().switchBranch({ ...request, direction }), { failure: '切换版本失败' })
 
 export const deleteReplyVersion = async (anchorKey: string): Promise<void> => {
-  if (replyInFlight()) return
+  if (mustWait()) return
   const later = laterThan(anchorKey, 1)
   const sure = await ask({
     title: '永久删除当前这个分支？',

@@ -27,13 +27,13 @@ export const openTransferSheet = (): void => {
 }
 
 const problemOf = (amount: number, balance: number): string => {
+  if (replyInFlight()) return 'TA 还在回话，等这句说完再转账'
   if (!(amount > 0)) return '请输入有效的转账金额'
   if (amount > MOST) return '单笔转账金额过大'
   return amount > balance ? '我的余额不足，可以在「我的 → 我的支付宝」设置' : ''
 }
 
 const sendTransfer = (): void => {
-  if (replyInFlight()) return
   const amount = Math.round(Number(field('amount').value) * 100) / 100
   const problem = problemOf(amount, agent().getWallets().userBalance)
   if (problem) {
