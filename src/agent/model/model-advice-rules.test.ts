@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { adviceFor, explainFailure } from './model-advice-rules'
-import { modelError } from './model-error-rules'
+import { modelError, openedWebPage } from './model-error-rules'
 
 test.each([
   [401, 'Incorrect API key provided: sk-1', 'API Key'],
@@ -46,6 +46,7 @@ test('whoever waits for a reply reads what to do, and behind it what the service
     /^API Key 没有通过.*（Invalid API key）$/,
   )
   expect(explain('模型返回 502', 502)).toBe('服务那边正忙，或者出了故障：过一会儿再试。')
+  expect(explainFailure(openedWebPage())).toMatch(/\/v1.*（这个地址打开的是网页）$/)
   expect(explain('bad roles', 400)).toBe('模型服务没有接受这次请求。（bad roles）')
   expect(explain('模型的回复中途断开了，可以直接重试')).toBe('模型的回复中途断开了，可以直接重试')
 })

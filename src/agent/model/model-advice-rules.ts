@@ -39,7 +39,7 @@ const ADVICE: Advice[] = [
     text: '这段对话太长，模型读不下了：开一段新对话，换一个模型，或者把这条消息缩短。',
   },
   { sign: /model|模型/i, ...NO_MODEL },
-  { sign: /^404\b/, text: '服务地址可能不对：多数以 /v1 结尾，和服务的文档对一下。', inForm: true },
+  { sign: /^404\b|web_page/, text: '服务地址可能不对：多数以 /v1 结尾，和服务的文档对一下。', inForm: true },
 ]
 
 const MOST_WORDS = 120

@@ -149,7 +149,7 @@ test.each([
   ['{"choices":[{"message":{"content":"我"},"error":{"message":"Upstream left"}}]}', 'Upstream left'],
   ['{"code":401,"msg":"令牌已过期"}', '检查服务地址'],
   ['null', '检查服务地址'],
-  ['<html>', '检查服务地址'],
+  ['\n<!DOCTYPE html>', '打开的是网页'],
 ])('%s with status 200 passes neither as a reply nor as a connection', async (body, message) => {
   for (const type of ['deepseek', 'anthropic']) {
     const { rt, phone, stream } = openModels('web', { type })

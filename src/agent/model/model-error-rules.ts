@@ -24,7 +24,10 @@ export const brokenOff = connectionError('模型的回复中途断开了，可�
 export const timedOut = (ms: number): ModelError =>
   modelError(`模型回答超时（等了 ${Math.round(ms / 1000)} 秒），请稍后再试，或者换一个模型`, { code: 'model_timeout' })
 
-/** A wrong address often answers with success: a web page, or JSON of another kind. */
+/** Where the address lacks its /v1, services show their website. */
+export const openedWebPage = (): ModelError => modelError('这个地址打开的是网页', { code: 'web_page' })
+
+/** A wrong address may also answer with JSON of another kind. */
 export const unreadable = (): ModelError => modelError('模型服务的回答不完整或无法读取，请重试；一直这样就检查服务地址')
 
 /** The page's cross-origin rules or its network stood in the way; the phone's own HTTP stack may get through. */

@@ -15,6 +15,7 @@ import {
   brokenOff,
   mayBeAboutPicture,
   modelError,
+  openedWebPage,
   refusalError,
   timedOut,
   unreachable,
@@ -52,7 +53,7 @@ export const parseAnswer = ({ ok, status }: Response, text: string): ServiceAnsw
   try {
     return { ok, status, body: JSON.parse(text) }
   } catch {
-    if (ok) throw unreadable()
+    if (ok) throw /^\s*</.test(text) ? openedWebPage() : unreadable()
     return { ok, status, body: undefined }
   }
 }
