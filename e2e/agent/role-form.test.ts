@@ -7,7 +7,8 @@ import { endPage } from '../steps'
 const PICTURE =
   '<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600"><path fill="red" d="M0 0h800v600H0z"/><path fill="blue" d="M100 0h600v600H100z"/></svg>'
 
-journey('a newcomer makes a role and connects its model', 'android', async ({ start }) => {
+journey('a newcomer makes a role and connects its model', 'android', async ({ context, start }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write'])
   const service = await startModelService()
   const page = await start()
   await page.evaluate(() => localStorage.removeItem('vemo_onboarding_seen'))
@@ -27,11 +28,15 @@ journey('a newcomer makes a role and connects its model', 'android', async ({ st
   })
   await form.getByText('头像已准备好').waitFor()
   await form.getByLabel('TA 的名字').fill('沈砚')
-  await form.getByLabel('人设与相处方式').fill('修旧书的人，话不多。')
+  // Phones paste after a tap, and after a long press, which is none.
+  await page.evaluate(() => navigator.clipboard.writeText('修旧书的人，话不多。'))
+  await form.getByLabel('人设与相处方式').focus()
+  await page.keyboard.press('Control+V')
 
   await form.getByLabel('类型').selectOption('其他（OpenAI 兼容接口）')
   await form.getByLabel('API Key').fill('sk-1')
-  await form.getByLabel('Base URL').fill(service.baseUrl.replace('/v1', ''))
+  await form.getByLabel('Base URL').tap()
+  await page.keyboard.insertText(service.baseUrl.replace('/v1', ''))
   await form.getByText('测试连接').click()
   await form.getByText('服务地址可能不对').waitFor()
   await form.getByLabel('Base URL').fill(`${service.baseUrl}/chat/completions`)
@@ -59,9 +64,16 @@ journey('a newcomer makes a role and connects its model', 'android', async ({ st
     const context = canvas.getContext('2d')!
     context.drawImage(image, 0, 0)
     const [red = 0, , blue = 0] = context.getImageData(2, 2, 1, 1).data
-    return { provider, onboardingSeen, size: [image.width, image.height], blueCorner: blue > 200 && red < 50 }
+    return {
+      persona: character.prompt,
+      provider,
+      onboardingSeen,
+      size: [image.width, image.height],
+      blueCorner: blue > 200 && red < 50,
+    }
   })
   expect(saved).toMatchObject({
+    persona: '修旧书的人，话不多。',
     provider: { type: 'openai-compatible', baseUrl: service.baseUrl, apiKey: 'sk-1', model: 'practice' },
     onboardingSeen: true,
     size: [512, 512],

@@ -17,13 +17,15 @@ import type { Character, RoleProfile } from '../types'
 
 export const DEFAULT_PROFILE_ID = 'profile_default'
 
+export const GIVEN_PERSONA = '你是用户亲手塑造的私人 AI。自然、真诚、有自己的节奏。未经允许不要声称已经执行现实操作。'
+
 export const newCharacter = (now: number): Character => ({
   name: '',
   userName: '你',
   avatar: '',
   userAvatar: '',
   dialogueLanguage: 'auto',
-  prompt: '你是用户亲手塑造的私人 AI。自然、真诚、有自己的节奏。未经允许不要声称已经执行现实操作。',
+  prompt: GIVEN_PERSONA,
   userRemark: '',
   assistantRemark: '',
   walletBalance: 0,

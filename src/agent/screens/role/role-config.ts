@@ -1,6 +1,8 @@
+import { GIVEN_PERSONA } from '#src/runtime/role/role-rules'
 import type { Character, DialogueLanguage, Settings, SettingsPatch } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
 import { createFieldKeeper } from '#src/ui/controls/field-keeper'
+import { selectGiven } from '#src/ui/controls/given-text'
 import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { ask, dialogs } from '#src/ui/overlays/dialog'
@@ -144,6 +146,7 @@ export const createRoleConfig = (): RoleConfig => {
     left = undefined
   })
   for (const field of [name, prompt]) field.addEventListener('change', suitInnerState)
+  selectGiven(prompt, () => GIVEN_PERSONA)
   // The words that decide may have been mended on a page above.
   onOverlaysChanged(() => isOverlayShown(OVERLAY) && suitInnerState())
 

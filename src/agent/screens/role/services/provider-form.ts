@@ -2,6 +2,7 @@ import { html, render } from 'lit-html'
 import { roleName } from '#src/runtime/role/role-rules'
 import type { ProviderConfig, RoleProfile } from '#src/runtime/types'
 import { agent } from '#src/ui/agent'
+import { selectGiven } from '#src/ui/controls/given-text'
 import { selectElement, writeAttribute, writeText } from '#src/ui/elements'
 import { phone } from '#src/ui/phone'
 import { isSameHost, serviceAddress } from '../../../address-rules'
@@ -158,9 +159,12 @@ export const createProviderForm = (): ProviderForm => {
   })
   // Nobody sees where among the dots a new key would go. WebKit drops what is selected before the finger has gone.
   apiKey.addEventListener('click', () => apiKey.select())
+  selectGiven(baseUrl, () => providerPreset(type.value).baseUrl)
+  selectGiven(model, () => providerPreset(type.value).model)
   find('cfg-address-change').addEventListener('click', () => {
     showHelp(true)
     baseUrl.focus()
+    baseUrl.select()
   })
 
   find('provider-test').addEventListener('click', () => {
