@@ -41,7 +41,8 @@ export const refreshMissingReply = (): boolean => {
   const told = failure ? [ofMoney, `⚠ ${explainFailure(failure)}`, ofBrowser].filter(Boolean).join('。') : plain
   writeText('missing-reply-text', told)
   writeText('missing-reply-retry', last.brokenOff && !failure ? '接着说' : '重试')
-  show('missing-reply-connect', !!failure && (!baseUrl || !apiKey || !model || !!ofBrowser || isAboutSetup(failure)))
+  const isAboutForm = !!failure && (!!ofBrowser || isAboutSetup(failure))
+  show('missing-reply-connect', !baseUrl || !apiKey || !model || isAboutForm)
   scrollChatToEnd()
   return true
 }
