@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect } from 'vitest'
 import { type ModelService, startModelService } from '#dev/services/model/service'
 import { journey } from '../journey'
-import { toast } from '../steps'
+import { button, toast } from '../steps'
 
 let service: ModelService
 beforeAll(async () => {
@@ -47,6 +47,8 @@ journey('memories are written, changed and deleted', 'web', async ({ start }) =>
 
   await page.getByText('编辑').last().click()
   await page.keyboard.type('，尤其是脚')
+  await page.getByText('编辑').first().click()
+  await button(page, '继续编辑').click()
   await page.locator('.memory-save').click()
   await page.getByText('我怕冷，尤其是脚').waitFor()
   await page.getByText('编辑').first().click()

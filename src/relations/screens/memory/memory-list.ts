@@ -6,6 +6,7 @@ import { fitHeight } from '#src/ui/controls/growing-field'
 import { selectElement, writeText } from '#src/ui/elements'
 import { addMarkup } from '#src/ui/late-screen'
 import { ask, dialogs } from '#src/ui/overlays/dialog'
+import { askToLeave } from '#src/ui/overlays/form-overlay'
 import { isOverlayShown, isWrittenIn, showOverlay } from '#src/ui/overlays/overlays'
 import { phone } from '#src/ui/phone'
 import { homeAvatarHtml } from '#src/ui/pictures/avatar'
@@ -76,7 +77,11 @@ export const createMemoryList = () => {
     }
   }
 
-  const edit = ({ id, content }: MemoryEntry) => {
+  const edit = async ({ id, content }: MemoryEntry) => {
+    const before = agent()
+      .listMemoryEntries()
+      .find((one) => one.id === editing)
+    if (before && draft !== before.content && !(await askToLeave())) return
     editing = id
     draft = content
     renderMemoryList()
