@@ -21,7 +21,8 @@ const openChat = async (page: Page, savedStickers: string[] = []) => {
 }
 
 const choosePlus = async (page: Page, id: string) => {
-  await page.locator('#btn-attach').click()
+  // The second click neither closes the panel nor chooses from it.
+  await page.locator('#btn-attach').dblclick({ delay: 60 })
   await page.locator(`#plus-${id}`).click()
 }
 

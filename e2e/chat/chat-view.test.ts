@@ -366,8 +366,10 @@ journey('pictures open large, and a page of the role runs by itself', 'web', asy
   await page.frameLocator('#html-preview iframe').getByText('8null').waitFor()
   await page.getByRole('button', { name: '关闭' }).click()
 
-  await page.locator('img.pic').click()
+  // The second click does not put it away.
+  await page.locator('img.pic').dblclick({ delay: 100 })
   const viewer = page.locator('#img-viewer')
+  await page.waitForTimeout(800)
   await viewer.tap()
   await viewer.and(page.locator('.show')).waitFor({ state: 'detached' })
 })

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { NOTION_PAGE_LINK, NOTION_TOKEN, startNotion } from '#dev/services/keeping/notion'
 import { startUpdateSite, UPDATE_SITE } from '#dev/services/keeping/update-site'
@@ -17,13 +17,23 @@ const shows = (page: Page, selector: string, hasText: string) => page.locator(se
 const choose = (page: Page, buffer: Buffer) =>
   page.locator('#backup-import-file').setInputFiles({ name: 'backup.json', mimeType: 'application/json', buffer })
 
-const importInto = async (page: Page, file: Buffer) => {
+const clickTwice = (button: Locator) => button.dblclick({ delay: 100 })
+const tapTwice = async (button: Locator) => {
+  await button.tap({ trial: true })
+  const { x, y } = (await button.boundingBox())!
+  await button.page().touchscreen.tap(x + 9, y + 9)
+  await button.page().waitForTimeout(100)
+  await button.page().touchscreen.tap(x + 12, y + 12)
+}
+
+const importInto = async (page: Page, file: Buffer, twice: (button: Locator) => Promise<void>) => {
   await openCell(page, 'home-backup')
   await choose(page, file.subarray(0, -20))
   await shows(page, '#backup-status', '不是合法的 JSON')
   await choose(page, file)
   await shows(page, '.dialog.show', '这是你自己的备份吗？')
-  await page.getByRole('button', { name: '是我自己的' }).click()
+  // The second click must not answer the next question, which stands in the same place.
+  await twice(page.getByRole('button', { name: '是我自己的' }))
   await shows(page, '.dialog.show', '包含 1 个角色、1 段对话、2 条消息')
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '确定' }).click()])
   await waitForHome(page)
@@ -36,7 +46,7 @@ journey('a downloaded backup brings the chats to another browser', 'web', async 
   await openCell(page, 'home-backup')
   const [download] = await Promise.all([page.waitForEvent('download'), page.locator('#backup-export-json').click()])
   await shows(page, '#backup-status', '已保存 vemo-备份-')
-  await importInto(await startAnother(), readFileSync(await download.path()))
+  await importInto(await startAnother(), readFileSync(await download.path()), clickTwice)
 })
 
 journey('a backup is imported and archived in Notion', 'android', async ({ start, reach }) => {
@@ -58,7 +68,7 @@ journey('a backup is imported and archived in Notion', 'android', async ({ start
   await shows(page, '#backup-status', '已取消，什么都没改')
   await page.reload()
   await waitForHome(page)
-  await importInto(page, file)
+  await importInto(page, file, tapTwice)
 
   await openCell(page, 'home-notion-connect')
   for (const link of ['', NOTION_PAGE_LINK]) {

@@ -270,6 +270,8 @@ journey('a picture stays while a layout names it, and goes with the last one', '
     localStorage.removeItem(keyFor('history', themeId()))
   })
   await page.locator('.ew-pen').tap()
+  // 取消 comes to lie under the finger, and two quick taps count as one.
+  await page.waitForTimeout(500)
   await edit(page, 'cancel')
   await expect.poll(() => page.evaluate(keptPictures)).toBe(0)
 

@@ -1,4 +1,4 @@
-import { layOnTop } from '../back'
+import { ignoreSecondClick, layOnTop } from '../back'
 import { keepFocusInside } from '../controls/keys'
 import { selectElement, writeAttribute, writeClass, writeStyle } from '../elements'
 import { phone } from '../phone'
@@ -182,6 +182,7 @@ export const placesAwaitAnswer = (): boolean =>
  * a tap beside a sheet or a dialog presses that control.
  */
 export const startOverlays = (): void => {
+  document.addEventListener('click', ignoreSecondClick, true)
   phone().events.on('morvik-profile-changed', makeWayForRole)
   document.addEventListener('input', ({ target }) => target && writtenIn.add(target))
   document.addEventListener('click', ({ target, defaultPrevented }) => {

@@ -9,6 +9,7 @@ const ID = 'img-viewer'
 const MOVED_PX = 6
 const DOUBLE_TAP_MS = 300
 const FADE_MS = 300
+const OPENING_MS = 500
 
 /** Shows one picture large: two fingers, two taps and the wheel zoom it, one tap puts it away. */
 export const installImageViewer = () => {
@@ -21,6 +22,7 @@ export const installImageViewer = () => {
   let dragFrom = { x: 0, y: 0 }
   let moved = false
   let lastTap = 0
+  let openedAt = 0
 
   const show = (next: Zoom) => {
     zoom = next
@@ -57,6 +59,8 @@ export const installImageViewer = () => {
       show(toggleZoom(zoom, event, { x: innerWidth / 2, y: innerHeight / 2 }))
       return
     }
+    // Who has tapped the small picture twice does not mean to put the large one away.
+    if (now - openedAt < OPENING_MS) return
     setTimeout(() => {
       if (lastTap === now && zoom === WHOLE) hideOverlay(ID)
     }, DOUBLE_TAP_MS)
@@ -104,6 +108,7 @@ export const installImageViewer = () => {
   return {
     open(source: string) {
       picture.src = source
+      openedAt = performance.now()
       reset()
       showOverlay(ID, { hidden })
     },

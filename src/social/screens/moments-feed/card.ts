@@ -118,7 +118,7 @@ export const cardHtml = (moment: Moment, context: CardContext) => {
       ${voiceHtml(moment, context)} ${picturesHtml(moment)}
       <div class="mp-actions">
         <button class=${isLiked ? 'mp-liked' : ''} @click=${act(() => toggleLike(id))}>${icon('heart')}${counted(isLiked ? '已赞' : '赞', likes)}</button>
-        <button @click=${() => commentField.toggle(id)}>${icon('chat')}${counted('评论', comments)}</button>
+        <button aria-expanded=${commentField.openUnder() === id} @click=${() => commentField.toggle(id)}>${icon('chat')}${counted('评论', comments)}</button>
       </div>
       ${threadHtml(moment, context)} ${commentField.openUnder() === id ? commentField.html(id, name) : nothing}
     </article>
